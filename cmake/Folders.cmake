@@ -1,0 +1,71 @@
+# One object library for each folder of sources, and one test program for each folder of tests.
+#
+# Object libraries, because services enter themselves in lists when a program starts: the linker
+# would drop such an object file from an archive, since nobody names a symbol in it.
+
+# nxpw_folder(<folder> [RECURSE] [USES <folder>...] [LINKS <library>...])
+# The sources in a folder. USES names the folders that its code calls; their own ones follow.
+function(nxpw_folder folder)
+  cmake_parse_arguments(ARG "RECURSE" "" "USES;LINKS" ${ARGN})
+  string(REPLACE "/" "." target "${folder}")
+  if(ARG_RECURSE)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
+  else()
+    file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
+  endif()
+  set_property(GLOBAL PROPERTY NXPW_USES_${folder} "${ARG_USES}")
+  set_property(GLOBAL PROPERTY NXPW_LINKS_${folder} "${ARG_LINKS}")
+  if(NOT sources)
+    return()
+  endif()
+  add_library(${target} OBJECT ${sources})
+  target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_BINARY_DIR}/generated)
+  target_compile_options(${target} PRIVATE -Wconversion)
+  target_link_libraries(${target} PUBLIC ${ARG_LINKS})
+endfunction()
+
+# All folders that these folders need, themselves included.
+function(nxpw_closure result)
+  set(open ${ARGN})
+  set(closed "")
+  while(open)
+    list(POP_FRONT open folder)
+    if(NOT folder IN_LIST closed)
+      list(APPEND closed ${folder})
+      get_property(uses GLOBAL PROPERTY NXPW_USES_${folder})
+      list(APPEND open ${uses})
+    endif()
+  endwhile()
+  set(${result} ${closed} PARENT_SCOPE)
+endfunction()
+
+# Links the objects of these folders, and of all that they need, into a library or program.
+function(nxpw_link target)
+  nxpw_closure(folders ${ARGN})
+  target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR})
+  foreach(folder ${folders})
+    string(REPLACE "/" "." objects "${folder}")
+    if(TARGET ${objects})
+      target_link_libraries(${target} PRIVATE ${objects})
+    endif()
+    get_property(links GLOBAL PROPERTY NXPW_LINKS_${folder})
+    target_link_libraries(${target} PRIVATE ${links})
+  endforeach()
+endfunction()
+
+# nxpw_tests(<folder> [USES <folder>...] [LINKS <library>...])
+# The tests of tests/<folder>, its subfolders included, as one program.
+function(nxpw_tests folder)
+  cmake_parse_arguments(ARG "" "" "USES;LINKS" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
+  if(NOT sources)
+    return()
+  endif()
+  string(REPLACE "/" "." name "test.${folder}")
+  add_executable(${name} ${sources})
+  nxpw_link(${name} ${ARG_USES})
+  target_link_libraries(${name} PRIVATE GTest::gtest_main GTest::gmock ${ARG_LINKS})
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${folder}/"
+    WORKING_DIRECTORY ${PROJECT_SOURCE_DIR} PROPERTIES TIMEOUT 600)
+endfunction()
+include(GoogleTest)
