@@ -1,0 +1,45 @@
+// Status codes: 0 is success, negative codes are failures, positive ones findings. Functions return
+// them as int.
+#pragma once
+
+#include <utility>
+
+class Dtk_string;
+
+enum Dtk_StatusCode : int {
+#define DTK_STATUS(name, code) name = code,
+#include "sources/util/BaseTypes/StatusCodes.def"
+#undef DTK_STATUS
+};
+
+// A status code as a value.
+class Dtk_Status {
+ public:
+  Dtk_Status() = default;
+  Dtk_Status(int code) : m_code(code) {}
+
+  int Code() const { return m_code; }
+  int SetCode(int code) { return m_code = code; }
+  bool IsError() const { return m_code != dtkNoError; }
+  bool IsOk() const { return m_code != dtkErrorAllocation; }  // also true for other failures
+  void SetFailed() { m_code = dtkErrorAllocation; }
+  void Clear() { m_code = dtkNoError; }
+  bool operator==(const Dtk_Status&) const = default;
+
+ private:
+  int m_code = dtkNoError;
+};
+
+// What an operation gives that can fail: `return {dtkNoError, value};` or `return {code};`.
+template <class T>
+struct [[nodiscard]] Dtk_Result {
+  int status = dtkNoError;
+  T value{};
+
+  explicit operator bool() const { return status == dtkNoError; }
+  const T& operator*() const { return value; }
+  const T* operator->() const { return &value; }
+};
+
+Dtk_string dtk_StatusName(int code);
+int dtk_WriteStatusName(int code, const Dtk_string& path);

@@ -1,0 +1,56 @@
+// The channel through which entities, attributes and geometry are written to a file and read back.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+
+#include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
+#include "sources/util/BaseTypes/text/Dtk_string.h"
+#include "sources/util/BaseTypes/values/Dtk_uuid.h"
+
+// One Serialize serves both directions: each field is handed to a transfer, which writes it or
+// reads into it. Values are little-endian, without tags or padding. The first failure lasts: from
+// then on every value reads as zero or empty, and nothing is written. The stream belongs to the
+// caller.
+class Dtk_SerialFile {
+ public:
+  enum Mode : uint32_t { kRead = 0, kWrite = 1 };  // bit 1 is carried and changes nothing
+
+  Dtk_SerialFile(std::FILE* stream, uint32_t mode) : m_stream(stream), m_mode(mode) {}
+
+  std::FILE* GetFile() const { return m_stream; }
+  uint32_t GetMode() const { return m_mode; }
+  bool IsWriting() const { return (m_mode & kWrite) != 0; }
+
+  bool HasFailed() const { return m_hasFailed; }
+  void Fail() { m_hasFailed = true; }
+  int Status() const;  // 0, dtkErrorOutputFile when writing, dtkErrorCorruptedEntity when reading
+
+  void Transfer(char& value) { TransferBytes(&value, sizeof value); }
+  void Transfer(int8_t& value) { TransferBytes(&value, sizeof value); }
+  void Transfer(uint8_t& value) { TransferBytes(&value, sizeof value); }
+  void Transfer(int32_t& value) { TransferBytes(&value, sizeof value); }
+  void Transfer(uint32_t& value) { TransferBytes(&value, sizeof value); }
+  void Transfer(int64_t& value) { TransferBytes(&value, sizeof value); }
+  void Transfer(uint64_t& value) { TransferBytes(&value, sizeof value); }
+  void Transfer(double& value) { TransferBytes(&value, sizeof value); }
+  void Transfer(Dtk_pnt& value);  // 24 bytes; directions too
+  void Transfer(Dtk_uuid& value);
+
+  // A 16-bit length and the units. Texts of 65,536 units and more fail. Attribute keys are stored
+  // scrambled.
+  void Transfer(Dtk_string& text, bool scrambled = false);
+
+  // A count of 32 bits. Reading fails when that many elements of the smallest size don't fit into
+  // the bytes that are left, so a caller may size a table by it.
+  void TransferCount(size_t& count, size_t smallestElement);
+
+  // A whole run at once: the bytes lie in memory as in the file.
+  void TransferBytes(void* bytes, size_t count);
+
+ private:
+  std::FILE* m_stream;
+  uint32_t m_mode;
+  bool m_hasFailed = false;
+};

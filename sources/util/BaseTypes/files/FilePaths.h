@@ -1,0 +1,26 @@
+// Free functions over paths and open files. Paths are UTF-8 outside; "/" separates, "\" is
+// accepted. What one path answers about itself is a member of Dtk_string.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+
+#include "sources/util/BaseTypes/Dtk_Status.h"
+#include "sources/util/BaseTypes/text/Dtk_string.h"
+
+// "c:/parts/pin.prt" is "c:", "/parts/", "pin" and ".prt".
+struct Dtk_PathParts {
+  Dtk_string drive, directory, name, extension;
+};
+Dtk_PathParts dtk_SplitPath(const Dtk_string& path);
+
+// 0; -1 without a source; -2 when the copy can't be made whole, and then there is none.
+int dtk_CopyFile(const Dtk_string& destination, const Dtk_string& source);
+
+bool dtk_PathExists(const Dtk_string& path);  // a file or a folder
+bool dtk_CanReadFile(const Dtk_string& path);
+bool dtk_CanWriteFile(const Dtk_string& path);  // leaves everything as it was
+void dtk_SanitizeFileName(Dtk_string& name);
+
+Dtk_Result<int64_t> dtk_GetStreamSize(std::FILE* stream);  // the position stays
+int dtk_AppendStreams(std::FILE* destination, std::FILE* first, std::FILE* second);

@@ -1,0 +1,22 @@
+// Who starts and stops with the session. The session knows neither the geometry kernel nor the
+// transmit writer, which lean on these base types: they enter themselves here.
+#pragma once
+
+// A service enters itself for as long as its entry lives, usually the whole program:
+//   const Dtk_SessionServiceEntry kEntry({.version = 242, .start = &Start, .stop = &Stop});
+struct Dtk_SessionService {
+  int version = 0;           // must be that of the library, or no session starts
+  int (*start)() = nullptr;  // 0 or a status code; called in the order of entry
+  void (*stop)() = nullptr;  // called backwards, for what was started
+};
+
+class Dtk_SessionServiceEntry {
+ public:
+  explicit Dtk_SessionServiceEntry(const Dtk_SessionService& service);
+  ~Dtk_SessionServiceEntry();  // takes it out again
+  Dtk_SessionServiceEntry(const Dtk_SessionServiceEntry&) = delete;
+  Dtk_SessionServiceEntry& operator=(const Dtk_SessionServiceEntry&) = delete;
+
+ private:
+  const Dtk_SessionService m_service;
+};
