@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
@@ -16,7 +17,8 @@ class CDtk3d_Matrix {
   }
   static CDtk3d_Matrix Identity() { return Scalar(1); }
   static CDtk3d_Matrix Scalar(double s) { return {{s, 0, 0}, {0, s, 0}, {0, 0, s}}; }
-  static CDtk3d_Matrix Rotation(const Dtk_dir& axis, double angle);  // about a unit vector
+  // Right-handed about an axis of any length; the identity about a zero one.
+  static CDtk3d_Matrix Rotation(const Dtk_dir& axis, double angle);
 
   double& operator()(int row, int column) { return m_elements[Index(row, column)]; }
   double operator()(int row, int column) const { return m_elements[Index(row, column)]; }
@@ -40,6 +42,7 @@ class CDtk3d_Matrix {
   void PreMultiply(const CDtk3d_Matrix& other);           // other * this
 
   double Determinant() const;
+  CDtk3d_Matrix Adjugate() const;  // the inverse times the determinant, also of a singular matrix
   // Returns the determinant. A matrix whose determinant is not above 1e-13 in size stays.
   double Invert();
   [[nodiscard]] CDtk3d_Matrix Inverse() const;
@@ -59,3 +62,7 @@ CDtk3d_Matrix operator-(CDtk3d_Matrix a, const CDtk3d_Matrix& b);
 CDtk3d_Matrix operator*(CDtk3d_Matrix a, const CDtk3d_Matrix& b);
 CDtk3d_Matrix operator*(CDtk3d_Matrix a, double factor);
 CDtk3d_Matrix operator/(CDtk3d_Matrix a, double divisor);
+
+// The x with matrix * x = rightSide, x as a column. Nothing when the determinant is not above 1e-13
+// in size.
+std::optional<Dtk_dir> dtk_Solve3x3(const CDtk3d_Matrix& matrix, const Dtk_dir& rightSide);

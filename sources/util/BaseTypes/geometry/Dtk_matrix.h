@@ -26,7 +26,7 @@ class Dtk_matrix : public Dtk_Object {
   double& operator()(size_t row, size_t column) { return (*this)[row][column]; }
   double operator()(size_t row, size_t column) const { return (*this)[row][column]; }
 
-  Dtk_matrix operator+(const Dtk_matrix& other) const;
+  Dtk_matrix operator+(const Dtk_matrix& other) const;  // of the same size, also for -
   Dtk_matrix operator-(const Dtk_matrix& other) const;
   Dtk_matrix operator*(double factor) const;
   Dtk_matrix operator*(

@@ -40,6 +40,10 @@ struct Dtk_pnt {
   [[nodiscard]] Moved ProjectOnPlaneEquationAlong(const Dtk_dir& normal, double constant,
                                                   const Dtk_dir& along) const;
   [[nodiscard]] Dtk_pnt ProjectOnLine(const Dtk_Axis& line) const;
+  // In the XY plane: the crossing takes its z from the second line, the foot from the point.
+  // Parallel lines cross at the origin.
+  static Dtk_pnt IntersectLinesInXY(const Dtk_Axis& first, const Dtk_Axis& second);
+  [[nodiscard]] Dtk_pnt PerpendicularFootInXY(const Dtk_Axis& line) const;
   [[nodiscard]] Dtk_pnt MirrorAboutPlane(const Dtk_Plane& plane) const;
   [[nodiscard]] Dtk_pnt MirrorAboutDirection(const Dtk_dir& direction) const;
   [[nodiscard]] Dtk_pnt ScaleAbout(const Dtk_pnt& centre, double factor) const;
@@ -72,6 +76,7 @@ struct Dtk_dir : Dtk_pnt {
     return a.DotProduct(b.CrossProduct(c));
   }
   double SquareNorm() const { return DotProduct(*this); }
+  double ComponentAlong(const Dtk_dir& axis) const;  // an axis of any length but 0
 
   double Normalize();   // returns the length; a zero vector stays
   bool TryNormalize();  // only when longer than 1e-8
@@ -80,11 +85,21 @@ struct Dtk_dir : Dtk_pnt {
   [[nodiscard]] Dtk_dir MultiplyByMatrix3(std::span<const double, 9> matrix) const;
   [[nodiscard]] Dtk_dir MultiplyByMatrix3Rows(std::span<const double, 9> matrix) const;
   [[nodiscard]] Dtk_dir MultiplyByMatrix(const CDtk3d_Matrix& matrix) const;
+  [[nodiscard]] Dtk_dir RotateAndNormalize(std::span<const double, 9> matrix) const;  // row
 
   [[nodiscard]] Dtk_dir Rotate(const Dtk_dir& axis, double angle) const;
   [[nodiscard]] Dtk_dir AnyPerpendicular() const;  // of length 1
   [[nodiscard]] Dtk_dir AnyPerpendicularUnscaled() const;
   double PolarAngle(double tolerance = 0) const;  // of (x, y), from 0 up to 2 pi
+
+  // Derivatives of a x b, of v / |v| and of |v|. For a v shorter than 1e-4 the derivatives of
+  // v / |v| are v itself.
+  struct Varying;
+  static Dtk_dir CrossProductDerivative(const Varying& a, const Varying& b);
+  static Dtk_dir CrossProductSecondDerivative(const Varying& a, const Varying& b);
+  static Dtk_dir NormalizedDerivative(const Varying& v);
+  static Dtk_dir NormalizedSecondDerivative(const Varying& v);
+  static double NormSecondDerivative(const Varying& v);
 };
 
 inline Dtk_dir operator-(const Dtk_pnt& to, const Dtk_pnt& from) {
@@ -109,6 +124,11 @@ inline Dtk_dir operator/(const Dtk_dir& v, double d) { return {v.x / d, v.y / d,
 
 inline Dtk_pnt& Dtk_pnt::operator+=(const Dtk_dir& v) { return *this = *this + v; }
 inline Dtk_pnt& Dtk_pnt::operator-=(const Dtk_dir& v) { return *this = *this - v; }
+
+// A vector along a parameter: its value there and its derivatives, as far as they are needed.
+struct Dtk_dir::Varying {
+  Dtk_dir value{}, first{}, second{};
+};
 
 struct Dtk_pnt::Moved {
   Dtk_pnt point;
@@ -139,6 +159,9 @@ struct Dtk_Turn {
 
 // From 0 up to 2 pi, right-handed about the axis. Less than the tolerance on either side of 0 is 0.
 double AngleAroundAxis(const Dtk_Turn& turn, double tolerance = 0);
+
+// Negative against the right hand, and at most a right angle: wider turns count as one.
+double SignedAcuteAngle(const Dtk_Turn& turn);
 
 std::ostream& operator<<(std::ostream& stream, const Dtk_pnt& point);
 std::ostream& operator<<(std::ostream& stream, const Dtk_dir& direction);
