@@ -1,0 +1,43 @@
+#pragma once
+
+#include <stdlib.h>
+
+#include <array>
+#include <cstddef>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+// The independent checker of transmit data that may lie beside the checkout. Tests that need it
+// skip themselves where it is absent.
+class TransmitChecker {
+ public:
+  static bool IsPresent() {
+    return std::filesystem::exists(kScript) && std::system("python3 -c '' 2>/dev/null") == 0;
+  }
+
+  // What it finds wrong with any of these data; empty when all are sound.
+  static std::string FaultsOf(const std::vector<std::vector<std::byte>>& all) {
+    std::string folder = std::filesystem::temp_directory_path() / "transmit.XXXXXX";
+    if (!mkdtemp(folder.data())) throw std::runtime_error("no temporary folder");
+    for (size_t i = 0; i < all.size(); ++i) {
+      std::ofstream file(folder + "/" + std::to_string(i), std::ios::binary);
+      file.write(reinterpret_cast<const char*>(all[i].data()), std::ssize(all[i]));
+    }
+    std::string said;
+    const std::string command = "python3 " + std::string(kScript) + " " + folder + "/* 2>&1";
+    FILE* pipe = popen(command.c_str(), "r");
+    for (std::array<char, 256> part; pipe && fgets(part.data(), part.size(), pipe);) {
+      said += part.data();
+    }
+    const int status = pipe ? pclose(pipe) : -1;
+    std::filesystem::remove_all(folder);
+    return status == 0 ? "" : "status " + std::to_string(status) + "\n" + said;
+  }
+
+ private:
+  static constexpr const char* kScript = "../shared/formats/xtcheck.py";
+};
