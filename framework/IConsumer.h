@@ -1,0 +1,66 @@
+// What a writer plug-in implements to receive a model.
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <string_view>
+
+#include "framework/Components.h"
+#include "framework/Export.h"
+#include "framework/Geometry.h"
+#include "framework/ServiceSettings.h"
+
+namespace ZEK {
+
+// Takes progress from the framework and the consumer to the host program.
+class ZEK_API EventManager {
+ public:
+  using Listener = std::function<void(std::string_view step, size_t done, size_t total)>;
+
+  explicit EventManager(Listener listener = nullptr) : listener_(std::move(listener)) {}
+  void ReportProgress(std::string_view step, size_t done, size_t total) const {
+    if (listener_) listener_(step, done, total);
+  }
+
+ private:
+  Listener listener_;
+};
+
+class Universe;          // the host's other models; nothing here reads them
+class ParameterUtility;  // the host's parameters; nothing here reads them
+
+enum ConsumptionReturnTypeEnum { kNotConsumed = 0, kConsumed = 1 };
+
+// The framework calls, on one thread: `SupportedExtensions` and `CustomizedServices`,
+// `BeginProcess`, `Consume` for each entity, the file last, `EndProcess`, the destructor. After an
+// exception only the destructor follows. Entities live until then.
+class ZEK_API IConsumer {
+ public:
+  virtual ~IConsumer() = default;
+
+  virtual IdSet SupportedExtensions() const { return {}; }
+  virtual const ModelingServiceSettings* CustomizedServices() const { return nullptr; }
+
+  virtual void BeginProcess(const EventManager*, const Universe*, ParameterUtility*) {}
+  virtual void EndProcess() {}
+
+  // Kinds that a consumer doesn't take count as consumed.
+  virtual ConsumptionReturnTypeEnum Consume(const IPart*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IAssembly*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IInstance*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IFile*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const ILayer*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IGeometricSet*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IRenderStyle*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IBrep*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const ICurve*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IPoint*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IPolygonMesh*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IWorkPlane*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IWorkAxis*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IWorkPoint*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IAnnotationCallout*) { return kConsumed; }
+  virtual ConsumptionReturnTypeEnum Consume(const IEntity*) { return kConsumed; }  // all others
+};
+
+}  // namespace ZEK
