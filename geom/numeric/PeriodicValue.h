@@ -1,0 +1,14 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+// The value brought into [low, high] by whole periods of high - low. A value inside stays, the ends
+// included; one from below arrives in (low, high], one from above in [low, high). An empty range
+// leaves it as it is.
+inline double PeriodicValue(double value, double low, double high) {
+  const double period = high - low;
+  if (!(period > 0) || (low <= value && value <= high)) return value;
+  const double periods = std::trunc(value < low ? (high - value) / period : (low - value) / period);
+  return std::clamp(value + periods * period, low, high);
+}
