@@ -58,6 +58,7 @@ enum Dtk_TypeId : int {
   DTK_TYPE_2D_ENTITY = 1007,
   DTK_TYPE_LEADER = 1008,
 
+  DTK_TYPE_AXIS_SYSTEM = 15,  // answers GetType only
   DTK_TYPE_ENTITY = 1002,
   DTK_TYPE_INFO = 1003,
   DTK_TYPE_MATRIX = 1004,

@@ -1,0 +1,18 @@
+// The older, smaller form of metadata: a title, a value and the type of its text.
+#pragma once
+
+#include "sources/util/Dtk_MetaData.h"
+
+class Dtk_Properties : public Dtk_TypedText {
+ public:
+  static Dtk_PropertiesPtr Create() { return new Dtk_Properties(); }
+
+  bool IsOfType(Dtk_TypeId id) const override { return Dtk_Object::IsOfType(id); }
+
+  void SetBooleanType() { SetType("BOOLEAN"); }
+  void SetIntegerType() { SetType("INTEGER"); }
+  void SetRealType() { SetType("REAL"); }
+
+ private:
+  Dtk_Properties() = default;
+};

@@ -1,0 +1,123 @@
+// A mesh: vertices in one packed buffer, and faces that name them by index.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "sources/util/BaseTypes/Dtk_Status.h"
+#include "sources/util/BaseTypes/Dtk_tab.h"
+#include "sources/util/BaseTypes/geometry/Dtk_Box.h"
+#include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
+#include "sources/util/BaseTypes/values/Dtk_RGB.h"
+#include "sources/util/Dtk_Entity.h"
+#include "sources/util/mesh/VertexFormat.h"
+
+using Dtk_IndexTab = Dtk_tab<uint32_t>;
+
+// One vertex with all its fields; a mesh keeps those of its format.
+struct Dtk_MeshVertex {
+  Dtk_pnt position;
+  Dtk_dir normal;
+  Dtk_RGB color;
+  float u = 0, v = 0;
+  float extraFirst = 0, extraSecond = 0;
+};
+
+// Reads and writes outside the format or beyond the last vertex have no effect and say so.
+enum class Dtk_MeshAnswer : int { kDone = 0, kNoSuchVertex = 1, kNoSuchField = 2 };
+
+// Several files hold the class: vertices and faces here; joining, colours and scales in
+// MeshMerging; triangles in FaceTriangles; normals in VertexNormals; files in MeshStream and
+// StlFile.
+class Dtk_mesh : public Dtk_Entity {
+ public:
+  static constexpr Dtk_TypeId kTypeId = DTK_TYPE_MESH;
+
+  static Dtk_meshPtr Create(uint32_t format, uint8_t creationFlag = 1);  // positions always
+  static Dtk_meshPtr CreateCopy(const Dtk_mesh& other) { return new Dtk_mesh(other); }
+
+  // --- Format ---
+  uint32_t GetVertexFormat() const { return m_format; }
+  bool HasVertexFormat(uint32_t mask) const { return (m_format & mask) == mask; }
+  void SetVertexFormat(uint32_t format);  // kept fields keep their values
+  const Dtk_VertexLayout& GetLayout() const { return m_layout; }
+
+  // --- Vertices ---
+  size_t GetNumVertices() const { return m_vertices.size() / m_layout.stride; }
+  uint32_t AddVertex(const Dtk_MeshVertex& vertex);  // its index
+  void ReserveVertices(size_t count);
+  Dtk_MeshVertex GetVertex(size_t i) const;   // absent fields as in a fresh vertex
+  Dtk_pnt GetVertexPosition(size_t i) const;  // zero beyond the end
+  Dtk_dir GetVertexNormal(size_t i) const;    // zero without normals
+  Dtk_MeshAnswer SetVertex(size_t i, const Dtk_MeshVertex& vertex);
+  Dtk_MeshAnswer SetVertexPosition(size_t i, const Dtk_pnt& position);
+  Dtk_MeshAnswer SetVertexNormal(size_t i, const Dtk_dir& normal);
+  Dtk_MeshAnswer SetVertexColor(size_t i, const Dtk_RGB& color);
+  Dtk_MeshAnswer SetTextureCoordinates(size_t i, float u, float v);
+  std::span<const std::byte> GetVertexBuffer() const { return m_vertices; }
+  bool UsesTextureCoordinates() const { return m_usesTexture; }  // one above 1e-8 was written
+  void ScalePositions(double factor);
+
+  // --- Faces ---
+  size_t GetNumMeshFaces() const { return m_faces.Count(); }
+  Dtk_mesh_facePtr GetMeshFace(size_t i) const;  // null beyond the end
+  const Dtk_tab<Dtk_mesh_facePtr>& GetMeshFaces() const { return m_faces; }
+  Dtk_mesh_facePtr AddMeshFace();  // a new one
+  size_t GetNumPrimitives() const;
+  Dtk_Result<Dtk_Box> GetBoundingBox() const;  // status 1 without a vertex
+
+  // --- Attributes ---
+  uint32_t GetMeshId() const { return m_meshId; }
+  void SetMeshId(uint32_t id) { m_meshId = id; }
+  uint8_t GetCreationFlag() const { return m_creationFlag; }
+  Dtk_RGB GetColor() const;  // undefined without one
+  void SetDefaultColor(const Dtk_RGB& color);
+  const Dtk_SmartPtr<Dtk_Object>& GetAttachedObject() const { return m_attached; }
+  void SetAttachedObject(const Dtk_SmartPtr<Dtk_Object>& object) { m_attached = object; }
+
+  // --- Triangles ---
+  struct Kinds {
+    bool strips = true, fans = true, polygons = true, polygonsWithHoles = true;
+  };
+  void ConvertToTriangles(const Kinds& kinds);
+  void ConvertAllToTriangles() { ConvertToTriangles(Kinds()); }
+  void ConvertToTriangleStrips();
+  void ComputeVertexNormals();
+  void ComputeTextureCoordinates();
+  void AddBoundaryPolylines();
+
+  // --- Other meshes ---
+  void Append(const Dtk_mesh& other);
+  void AppendWithAttributes(const Dtk_mesh& other);
+  void Absorb(Dtk_mesh& other);  // takes its faces; it is empty afterwards
+  static Dtk_meshPtr MergeAll(const Dtk_tab<Dtk_meshPtr>& meshes);  // they are empty afterwards
+  void MergeFacesByColor();
+  Dtk_meshPtr CreateTransformedCopy(const Dtk_transfo& transform) const;
+
+  // --- Files ---
+  int TransferBinaryFile(const Dtk_string& path, uint32_t mode);
+  int TransferBinary(Dtk_SerialFile& file);
+  // How many elements were no triangles and stayed out; 1 also when the file can't be completed.
+  uint32_t WriteStl(const Dtk_string& path, bool asText) const;
+
+  bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Entity::IsOfType(id); }
+  size_t GetSize() const override;
+  Dtk_EntityPtr Clone() const override { return CreateCopy(*this); }
+  Dtk_TypeId GetType() const override { return kTypeId; }
+  int Transform(const Dtk_transfo& transform) override;  // a mirror keeps the outside outside
+
+ private:
+  Dtk_mesh(uint32_t format, uint8_t creationFlag);
+  Dtk_mesh(const Dtk_mesh& other);
+  ~Dtk_mesh() override;  // faces that outlive their mesh forget it
+
+  uint32_t m_meshId = 0;
+  uint8_t m_creationFlag;
+  bool m_usesTexture = false;
+  uint32_t m_format;
+  Dtk_VertexLayout m_layout;
+  std::vector<std::byte> m_vertices;
+  Dtk_tab<Dtk_mesh_facePtr> m_faces;
+  Dtk_SmartPtr<Dtk_Object> m_attached;
+};

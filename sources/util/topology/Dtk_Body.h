@@ -1,0 +1,103 @@
+// A body: the table of its topological entities, and what its shells make of it.
+#pragma once
+
+#include <cstdint>
+#include <unordered_map>
+
+#include "sources/util/BaseTypes/geometry/Dtk_Box.h"
+#include "sources/util/topology/Dtk_TopologicalEntity.h"
+
+// Lumps hold volumes, volumes shells, shells faces and wires. Open shells and wires hang on hidden
+// lumps: they are reached through GetOpenShell. An entity keeps its id for the body's life.
+class Dtk_Body : public Dtk_Entity {
+ public:
+  static constexpr Dtk_TypeId kTypeId = DTK_TYPE_BODY;
+
+  static Dtk_BodyPtr Create();
+  static Dtk_BodyPtr CreateCopy(const Dtk_Body& other);  // everything but the streams is copied
+
+  // --- Entities ---
+  Dtk_ID AddEntity(const Dtk_TopologicalEntityPtr& entity);  // kNoEntity for null
+  Dtk_TopologicalEntityPtr GetEntityById(Dtk_ID id) const;   // null for an unknown id
+  Dtk_ID GetLastId() const;
+  size_t GetNumEntities(Dtk_TypeId type) const;
+  size_t GetTableSize() const;  // entry 0 included
+  Dtk_tab<Dtk_EntityPtr> FindEntitiesByInfoId(int32_t id) const;
+  Dtk_EntityPtr FindEntityByInfoId(int32_t id) const;
+
+  // --- Lumps, without hidden ones, and open shells ---
+  size_t GetNumLumps() const;
+  Dtk_Result<Dtk_ID> GetLumpId(size_t index) const;
+  Dtk_Result<Dtk_LumpPtr> GetLump(size_t index) const;
+  Dtk_tab<Dtk_LumpPtr> GetLumps() const;  // all in one walk
+  size_t GetNumOpenShells() const;
+  Dtk_Result<Dtk_ShellPtr> GetOpenShell(size_t index) const;
+
+  // --- Building ---
+  int AddLump(const Dtk_LumpPtr& lump);
+  int AddOpenShell(const Dtk_ShellPtr& shell);
+  int AddOpenShell(const Dtk_ShellPtr& shell, Dtk_VolumePtr& volume);  // null asks for a new one
+  int AddClosedShell(const Dtk_ShellPtr& shell, Dtk_Mark outer, Dtk_Mark closed);
+  int AddWireShell(const Dtk_ShellPtr& shell);
+  int ReplaceVertex(const Dtk_VertexPtr& kept, const Dtk_VertexPtr& dropped);
+
+  // --- Wires and contents ---
+  Dtk_tab<Dtk_CurvePtr> GetWireCurves() const;
+  struct Wires;
+  Wires GetWireCurvesAndPoints() const;
+  bool HasWires() const;
+  bool HasFaces() const;
+  bool HasMeshFaces() const;
+  bool HasUnboundedClosedFaces() const;
+
+  // --- Extent ---
+  Dtk_Box GetBoundingBox() const;                  // of the topology
+  Dtk_Result<Dtk_Box> ComputeBoundingBox() const;  // of points and curves alone
+  Dtk_Result<Dtk_pnt> ComputeVertexCentroid() const;
+  bool BoundInfiniteGeometry(double threshold, double size);  // whether something changed
+
+  Dtk_Result<Dtk_BodyPtr> CreateWireframeCopy() const;
+
+  // --- Status and tolerance ---
+  int GetBodyStatus() const { return m_bodyStatus; }  // open, closed or both
+  void SetBodyStatus(int status) { m_bodyStatus = status; }
+  int GetTopologyStatus() const { return m_topologyStatus; }  // the last finding
+  void SetTopologyStatus(int status) { m_topologyStatus = status; }
+  Dtk_Result<double> GetTolerance() const;  // dtkWarningDefaultValue until it is set
+  void SetTolerance(double tolerance);
+
+  void AddStream(const Dtk_StreamPtr& stream);
+  size_t GetNumStreams() const;
+  Dtk_StreamPtr GetStream(size_t index) const;
+
+  bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Entity::IsOfType(id); }
+  size_t GetSize() const override;
+  Dtk_EntityPtr Clone() const override { return CreateCopy(*this); }
+  Dtk_TypeId GetType() const override { return kTypeId; }
+  int Transform(const Dtk_transfo& transform) override;
+  int Serialize(Dtk_SerialFile& file) override;  // dtkErrorNotYetImplemented
+
+ private:
+  Dtk_Body();
+  Dtk_Body(const Dtk_Body& other);
+  ~Dtk_Body() override;  // entities that outlive their body forget it
+
+  Dtk_tab<Dtk_TopologicalEntityPtr> m_entities;  // by id; entry 0 stays null
+  std::unordered_map<int, size_t> m_countByType;
+  Dtk_tab<Dtk_ID> m_lumps, m_openShells;
+  Dtk_tab<Dtk_StreamPtr> m_streams;
+  double m_tolerance = 1e-8;
+  bool m_hasTolerance = false;
+  int m_topologyStatus = dtkErrorUnspecified;
+  int m_bodyStatus = dtkErrorUnspecified;
+};
+
+struct Dtk_Body::Wires {
+  Dtk_tab<Dtk_CurvePtr> curves;
+  Dtk_tab<Dtk_PointPtr> points;
+};
+
+template <class T>
+Dtk_SmartPtr<T> Dtk_TopologicalEntity::Find(Dtk_ID id) const {
+  return m_body ? Dtk_SmartPtr<T>::DynamicCastFrom(m_body->GetEntityById(id)) : nullptr;
+}
