@@ -20,6 +20,7 @@ class Dtk_OutputFile {
   Dtk_OutputFile& operator=(Dtk_OutputFile&&) noexcept;
   ~Dtk_OutputFile();  // removes the file when nobody committed it
 
+  // For writing, by one thread at a time. Commit relies on its error mark: never rewind() it.
   std::FILE* Stream();
 
   // 0 when all writes, the flush and the rename succeeded; else a code, and the old file stands.

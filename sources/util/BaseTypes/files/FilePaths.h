@@ -4,9 +4,13 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <string>
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
+
+// The path as the system's own functions take it: with "/" only.
+std::string dtk_SystemPath(const Dtk_string& path);
 
 // "c:/parts/pin.prt" is "c:", "/parts/", "pin" and ".prt".
 struct Dtk_PathParts {
@@ -23,4 +27,5 @@ bool dtk_CanWriteFile(const Dtk_string& path);  // leaves everything as it was
 void dtk_SanitizeFileName(Dtk_string& name);
 
 Dtk_Result<int64_t> dtk_GetStreamSize(std::FILE* stream);  // the position stays
+// Copies what is left of both sources, either of which may be null, and flushes. 0 or -2.
 int dtk_AppendStreams(std::FILE* destination, std::FILE* first, std::FILE* second);

@@ -21,7 +21,8 @@ class Dtk_string {
   Dtk_string(std::string_view utf8);     // never null
   Dtk_string(std::u16string_view text);  // never null
   Dtk_string(const std::string& utf8) : Dtk_string(std::string_view(utf8)) {}
-  explicit Dtk_string(double number);  // "%f"
+  explicit Dtk_string(double number);                // "%f"
+  Dtk_string(double number, bool hasEightDecimals);  // then "%.8f", below 1 "%.8e", but 0 stays
   // Strict UTF-8. Bytes that are none are widened one by one.
   static Dtk_string FromUTF8(std::string_view bytes);
   static Dtk_string FromInteger(int64_t value);
