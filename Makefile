@@ -1,0 +1,31 @@
+# Two commands for a newcomer: make example, make test. The rest is for those who work on the code.
+
+.PHONY: example test sanitize threads clean
+
+JOBS := $(shell nproc)
+
+example: build-release
+	build/release/save_model out/example-60.prt --format 60
+	build/release/save_model out/example-45.prt --format 45
+
+test: build-release
+	ctest --test-dir build/release --output-on-failure -j $(JOBS)
+
+# The same tests under the address and undefined-behaviour sanitizers.
+sanitize: build-sanitize
+	ctest --test-dir build/sanitize --output-on-failure -j $(JOBS)
+
+# The tests that use threads, under the thread sanitizer.
+threads: build-threads
+	ctest --test-dir build/threads --output-on-failure -j $(JOBS) -R Thread
+
+build-%: packages
+	cmake --preset $* > /dev/null
+	cmake --build --preset $* -j $(JOBS)
+
+.PHONY: packages
+packages:
+	@tools/install-packages
+
+clean:
+	rm -rf build out
