@@ -53,6 +53,25 @@ function(nxpw_link target)
   endforeach()
 endfunction()
 
+# nxpw_library(<name> [WITHOUT <folder>...] FOLDERS <folder>...)
+# A shared library of these folders and all that they need, but for what another library has.
+function(nxpw_library name)
+  cmake_parse_arguments(ARG "" "" "WITHOUT;FOLDERS" ${ARGN})
+  nxpw_closure(folders ${ARG_FOLDERS})
+  list(REMOVE_ITEM folders "" ${ARG_WITHOUT})
+  add_library(${name} SHARED)
+  foreach(folder ${folders})
+    string(REPLACE "/" "." objects "${folder}")
+    if(TARGET ${objects})
+      target_sources(${name} PRIVATE $<TARGET_OBJECTS:${objects}>)
+    endif()
+    get_property(links GLOBAL PROPERTY NXPW_LINKS_${folder})
+    target_link_libraries(${name} PRIVATE ${links})
+  endforeach()
+  target_include_directories(${name} INTERFACE
+    $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}> $<INSTALL_INTERFACE:include/NxPartWriter>)
+endfunction()
+
 # nxpw_tests(<folder> [USES <folder>...] [LINKS <library>...])
 # The tests of tests/<folder>, its subfolders included, as one program.
 function(nxpw_tests folder)
