@@ -9,3 +9,9 @@ set(model sources/util sources/util/curves sources/util/surfaces sources/util/to
 foreach(folder ${model})
   nxpw_folder(${folder} USES ${model} sources/util/BaseTypes geom/numeric)
 endforeach()
+
+# The part file.
+nxpw_folder(ugw/serial)
+nxpw_folder(ugw/om RECURSE USES ugw/serial sources/util/BaseTypes)
+nxpw_folder(ugw/file USES ugw/om sources/util/BaseTypes LINKS ${XXHASH_LIBRARY})
+nxpw_folder(ugw/writer USES ugw/file xt sources/util)

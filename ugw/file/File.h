@@ -1,0 +1,76 @@
+// A part file: its header, its blocks and its JT data.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "sources/util/BaseTypes/text/Dtk_string.h"
+#include "ugw/file/BigBloc.h"
+#include "ugw/file/Header.h"
+#include "ugw/file/JtFileBloc.h"
+
+namespace Dtk_Ugw {
+
+// The modelling preferences that a part stores.
+struct PartPreferences {
+  double distanceTolerance = 0.001;
+  double angleTolerance = 0.5;  // degrees
+  double density = 7830.64;
+  int32_t densityUnits = 4;  // 1 lb/in3, 2 lb/ft3, 3 g/m3, 4 kg/m3
+};
+
+// Opened from the seed part of its format, filled, and saved once. Knows nothing of the model.
+class File {
+ public:
+  // The file gets the folder and extension of this path, and the part's name.
+  File(const Dtk_string& partName, const Dtk_string& path, Header header);
+  ~File();
+
+  const Header& GetHeader() const { return m_header; }
+  int format() const { return m_header.format; }
+  const Dtk_string& GetPartName() const { return m_partName; }
+  const Dtk_string& GetOutputPath() const { return m_outputPath; }
+  PartPreferences preferences;
+  JtFileBloc jtData;
+
+  // Opening answers 0 or a status code. dtkErrorCorruptedFile means that something is damaged:
+  // what could be read is there to be looked at.
+  int OpenFromSeed(std::span<const std::byte> seed);  // keeps its own header
+  int OpenFromFile(const Dtk_string& path);           // either container
+  int ReadFromBuffer(std::span<const std::byte> part, std::span<const std::byte> externalReferences,
+                     std::span<const std::byte> jtData);
+
+  // Both halves of saving answer 0 or a status code. The first runs on the thread that filled the
+  // part, the second on any other; a failure leaves the file that was there.
+  int FinalizeForSave();
+  int WriteStreams();
+  int Save();
+
+  // In the order of the file. The empty block that ends every part stays last.
+  const std::vector<std::unique_ptr<BigBloc>>& GetBlocs() const { return m_blocs; }
+  void AddBloc(std::unique_ptr<BigBloc> block);
+  BigBloc* GetBlocByUGID(uint32_t ugid) const;
+  // The first of this type, or null: `GetBloc<StandardBloc>(BlocType::kCM)`.
+  BigBloc* GetBlocByType(BlocType type) const;
+  template <class T>
+  T* GetBloc(BlocType type) const {
+    return dynamic_cast<T*>(GetBlocByType(type));
+  }
+
+  // Numbers for what is added to the part.
+  uint32_t NextBlocID() { return m_nextBlocID++; }
+  struct BodyTags {
+    int32_t feature, bodyReference;
+  };
+  BodyTags NextBodyTags();
+
+ private:
+  Header m_header;
+  Dtk_string m_partName, m_outputPath;
+  std::vector<std::unique_ptr<BigBloc>> m_blocs;
+  uint32_t m_nextBlocID = 8;
+  int32_t m_nextBodyTag = 13;
+};
+
+}  // namespace Dtk_Ugw

@@ -1,0 +1,81 @@
+// All record classes by their stored names.
+//
+// How to write a record class
+//  1. A struct in the file of its family, with its name and base in its head, and its members as
+//     plain data, each with its first value:
+//
+//       // A datum plane.
+//       struct DPLANE : Named<"UGS::DPLANE", SO> {
+//         double size = 1;
+//         SubBloc<OM::SubObject> definition;
+//         int8_t flagA = 0, flagB = 0;
+//
+//         void Serialize(Flux& f) override;
+//       };
+//
+//  2. Its serialiser names the members in the order of the file, the base first. The same sequence
+//     reads, writes and empties the links:
+//
+//       void DPLANE::Serialize(Flux& f) {
+//         SO::Serialize(f);
+//         f(size, definition);
+//         if (f.format() == 60) f(constant<int32_t>(0));
+//         f(flagA, flagB);
+//       }
+//
+//  3. When other objects get into the file through it, it names them:
+//
+//       void CollectReferencedObjects(ReferencedObjects& objects) const override {
+//         objects.Add(firstLink, tableOfLinks);
+//       }
+//
+//     Only pointers to objects that the serialiser doesn't pass need a ReleaseLinks of their own.
+//  4. Its line in the list of its family: `Creatable<DPLANE>()`, or `BaseOnly<SO>()` for a class
+//     whose objects are never made by that name. The default constructor makes what reading fills.
+//
+// tests/ugw/om/AllRecordsTest.cpp tries every class of the lists.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "ugw/om/base/StorableObject.h"
+
+namespace Dtk_Ugw::UGS {
+
+struct ClassEntry {
+  std::string_view name, base;
+  ShaPtr<Serializable> (*make)();  // null: objects of this class are never made by its name
+};
+
+template <class T>
+constexpr ClassEntry Creatable() {
+  return {T::kClassName, T::Base::kClassName,
+          []() -> ShaPtr<Serializable> { return std::make_shared<T>(); }};
+}
+
+template <class T>
+constexpr ClassEntry BaseOnly() {
+  return {T::kClassName, T::Base::kClassName, nullptr};
+}
+
+// One list for each family, in a file of the same name in its folder.
+std::span<const ClassEntry> BaseClasses();
+std::span<const ClassEntry> PartClasses();
+std::span<const ClassEntry> AttributeClasses();
+std::span<const ClassEntry> SolidClasses();
+std::span<const ClassEntry> FeatureClasses();
+std::span<const ClassEntry> GeometryClasses();
+std::span<const ClassEntry> MaterialClasses();
+std::span<const ClassEntry> CollectionClasses();
+std::span<const ClassEntry> AssemblyClasses();
+std::span<const ClassEntry> AnnotationClasses();
+std::span<const ClassEntry> DrawingClasses();
+std::span<const ClassEntry> DisplayClasses();
+std::span<const ClassEntry> ViewClasses();
+std::span<const ClassEntry> FacetClasses();
+
+const std::vector<ClassEntry>& AllClasses();
+const ClassEntry* FindClass(std::string_view name);  // null for a name that isn't in the lists
+
+}  // namespace Dtk_Ugw::UGS

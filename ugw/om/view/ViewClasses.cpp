@@ -1,0 +1,7 @@
+#include "ugw/om/registry/ClassCatalogue.h"
+
+namespace Dtk_Ugw::UGS {
+
+std::span<const ClassEntry> ViewClasses() { return {}; }
+
+}  // namespace Dtk_Ugw::UGS
