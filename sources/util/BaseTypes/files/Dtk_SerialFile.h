@@ -4,6 +4,8 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <optional>
+#include <string>
 
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
@@ -35,22 +37,30 @@ class Dtk_SerialFile {
   void Transfer(int64_t& value) { TransferBytes(&value, sizeof value); }
   void Transfer(uint64_t& value) { TransferBytes(&value, sizeof value); }
   void Transfer(double& value) { TransferBytes(&value, sizeof value); }
-  void Transfer(Dtk_pnt& value);  // 24 bytes; directions too
-  void Transfer(Dtk_uuid& value);
+  void Transfer(bool& value);  // one byte; any but 0 is true
+  void Transfer(Dtk_pnt& value) { TransferBytes(&value, sizeof value); }  // directions too
+  void Transfer(Dtk_uuid& value) { TransferBytes(&value, sizeof value); }
 
   // A 16-bit length and the units. Texts of 65,536 units and more fail. Attribute keys are stored
   // scrambled.
   void Transfer(Dtk_string& text, bool scrambled = false);
 
-  // A count of 32 bits. Reading fails when that many elements of the smallest size don't fit into
-  // the bytes that are left, so a caller may size a table by it.
+  // A count of 32 or 64 bits. Reading fails when that many elements of the smallest size don't fit
+  // into the bytes that are left, so a caller may size a table by it.
   void TransferCount(size_t& count, size_t smallestElement);
+  void TransferLongCount(size_t& count, size_t smallestElement);
 
   // A whole run at once: the bytes lie in memory as in the file.
   void TransferBytes(void* bytes, size_t count);
 
  private:
+  void WriteText(std::u16string text, bool scrambled);
+  std::u16string ReadText(bool scrambled);
+  size_t Fitting(uint64_t count, size_t smallestElement);  // 0 and a failure when it doesn't
+  uint64_t BytesLeft();
+
   std::FILE* m_stream;
   uint32_t m_mode;
   bool m_hasFailed = false;
+  std::optional<int64_t> m_streamSize;  // asked for once, when reading
 };

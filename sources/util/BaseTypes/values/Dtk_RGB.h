@@ -25,3 +25,9 @@ void dtk_SetColorInTable(int id, const Dtk_RGB& color);
 int dtk_FindColorId(const Dtk_RGB& color);     // kNoColorId for an unknown one; else 0
 Dtk_Result<Dtk_RGB> dtk_GetColorById(int id);  // status 1 for an unknown id; else 1
 Dtk_ColorTable* dtk_GetColorTable();           // else null
+void dtk_ClearColorTable();
+
+// One further number that an id carries.
+int dtk_GetColorExtra(int id);             // kNoColorId when none was set; else kNoColorId
+int dtk_SetColorExtra(int id, int value);  // dtkErrorCannotCompute for an unknown id; else 0
+void dtk_ResetColorExtras();

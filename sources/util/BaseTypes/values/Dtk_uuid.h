@@ -19,7 +19,8 @@ class Dtk_uuid {
   bool operator==(const Dtk_uuid&) const = default;
   bool IsNull() const { return *this == Dtk_uuid(); }
   void Increment();
-  void Generate();  // random words
+  void Generate();                  // random words
+  static void Seed(uint32_t seed);  // the same seed gives the same identifiers
 
  private:
   std::array<uint32_t, 4> m_words{};
