@@ -7,9 +7,9 @@
 
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
-#include "sources/util/BaseTypes/values/Dtk_RGB.h"
 
-// Members carry the names of the keys in a configuration file.
+// Members carry the names of the keys in a configuration file. Those with names of their own have
+// no key. -1 mostly means that nobody has decided.
 struct Dtk_Configuration {
 #define DTK_SETTING(section, key, member, type, value) type member = value;
 #include "sources/util/BaseTypes/session/Settings.def"
@@ -17,9 +17,18 @@ struct Dtk_Configuration {
 
   bool healing = false;               // the switch; HEALING holds the flags
   Dtk_tab<int32_t> identifierFilter;  // a value passes when the list is empty or holds it
-  Dtk_tab<Dtk_string> searchFolders, fontFolders;
+  Dtk_tab<Dtk_string> searchFolders;
+  Dtk_tab<Dtk_string> fontFolders;                                 // FONT_SEARCH_FOLDER
   Dtk_tab<std::pair<std::string, std::string>> developerSettings;  // "[DEV]"
+
+  bool exactFillets = true;        // points on fillet surfaces come from the rolling ball
+  int planeEnlargement = 10;       // percent
+  int generatedGeometryLayer = 0;  // of curves that close gaps in chains
+  int stringFormat = 0;            // of names in transmit data
+  bool switchA = true;             // see Dtk_API::IsConfigSwitchAClear
 
   int CurveLimit3d() const;   // COURBE_LIM_3D, translated
   bool HasRgbColors() const;  // RGB_COLOR is 2
+
+  bool operator==(const Dtk_Configuration&) const = default;
 };

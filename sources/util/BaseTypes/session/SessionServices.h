@@ -2,6 +2,8 @@
 // transmit writer, which lean on these base types: they enter themselves here.
 #pragma once
 
+#include <vector>
+
 // A service enters itself for as long as its entry lives, usually the whole program:
 //   const Dtk_SessionServiceEntry kEntry({.version = 242, .start = &Start, .stop = &Stop});
 struct Dtk_SessionService {
@@ -19,4 +21,18 @@ class Dtk_SessionServiceEntry {
 
  private:
   const Dtk_SessionService m_service;
+};
+
+// The services that a session started; they stop when it goes.
+class Dtk_RunningServices {
+ public:
+  Dtk_RunningServices() = default;
+  ~Dtk_RunningServices();
+  Dtk_RunningServices(const Dtk_RunningServices&) = delete;
+  Dtk_RunningServices& operator=(const Dtk_RunningServices&) = delete;
+
+  int Start();  // 0, or why not all of them run; one of another version lets none start
+
+ private:
+  std::vector<Dtk_SessionService> m_started;
 };

@@ -1,0 +1,33 @@
+// How long a session ran, for its log.
+#pragma once
+
+#include <ctime>
+#include <string>
+
+#include "sources/util/BaseTypes/text/Dtk_string.h"
+
+class Dtk_Log;
+class LogFile;
+
+double dtk_GetCpuTime();   // seconds that the process spent in user mode
+double dtk_GetWallTime();  // seconds since some moment in the past
+
+// The time runs from its construction.
+class TimingReport {
+ public:
+  // Ends now. The log's record takes the times, the log file lines about them.
+  void Write(Dtk_Log& log, LogFile& file) const;
+
+  static std::string DurationLine(double seconds);
+
+ private:
+  struct Moment {
+    std::time_t calendar = std::time(nullptr);
+    double cpu = dtk_GetCpuTime();
+    double wall = dtk_GetWallTime();
+
+    std::string ClockText() const;  // "12:34:56", local time
+  };
+
+  const Moment m_start;
+};

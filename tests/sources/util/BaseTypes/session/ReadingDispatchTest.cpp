@@ -1,0 +1,90 @@
+#include "sources/util/BaseTypes/session/ReadingDispatch.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "sources/util/BaseTypes/log/Dtk_Log.h"
+#include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "tests/TemporaryFolder.h"
+
+namespace {
+
+using Form = ReadingDispatch::Form;
+
+constexpr int kStep = 9;
+
+class StepDocument : public DocumentComponent {
+ public:
+  explicit StepDocument(int id) : m_id(id) {}
+  int Id() const override { return m_id; }
+  Dtk_string Path() const override { return "pin.stp"; }
+  int Format() const override { return kStep; }
+
+ private:
+  const int m_id;
+};
+
+class StepReader : public Dtk_ReaderModule {
+ public:
+  int GetVersion() const override { return 242; }
+  int TestFile(Form, const Dtk_string&, int argument) override { return argument; }
+  Dtk_Result<Document> Open(Form, const Dtk_string&) override { return {0, new StepDocument(5)}; }
+  Dtk_Result<Document> OpenDocument(const Dtk_string&, int) override { return {-33}; }
+  Dtk_Result<Document> BeginComponent(Form, DocumentComponent& document) override {
+    return {0, &document};
+  }
+  Dtk_Result<Entities> ReadNodeEntities(DocumentComponent*, DocumentComponent*) override {
+    return {-33};
+  }
+  int EndDocument(DocumentComponent&) override { return 0; }
+  void EndRead() override {}
+};
+
+class Reading : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(Dtk_API::StartAPI(m_folder.Path().string()), 0);
+    m_reading = &Dtk_API::GetAPI()->GetReadingDispatch();
+    std::ofstream(m_folder / "pin.stp") << "ISO-10303-21;";
+    std::ofstream(m_folder / "empty.stp");
+  }
+  void TearDown() override { Dtk_API::StopAPI(false); }
+
+  TemporaryFolder m_folder;
+  ReadingDispatch* m_reading = nullptr;
+};
+
+TEST_F(Reading, TellsWhyNoReaderWasAsked) {
+  const std::pair<const char*, int> cases[] = {
+      {"missing.stp", -28}, {"empty.stp", -34}, {"pin.stp", -29}};
+  for (const auto& [name, status] : cases) {
+    EXPECT_EQ(m_reading->TestFile(Form::kA, m_folder / name, 0), status) << name;
+    EXPECT_EQ(m_reading->OpenInputFile(Form::kA, m_folder / name).status, status) << name;
+  }
+  EXPECT_EQ(m_reading->BeginComponent(Form::kA, nullptr).status, -1003);
+  EXPECT_EQ(m_reading->BeginComponent(Form::kA, new StepDocument(1)).status, -29);
+}
+
+TEST_F(Reading, AsksTheReaderOfTheFormat) {
+  StepReader reader;
+  const Dtk_ReaderModuleEntry entry(kStep, reader);
+  EXPECT_EQ(m_reading->TestFile(Form::kB, m_folder / "pin.stp", 17), 17);
+  const auto document = m_reading->OpenInputFile(Form::kA, m_folder / "pin.stp");
+  ASSERT_TRUE(document);
+  const Dtk_LogData& log = Dtk_API::GetAPI()->GetLog().Data();
+  EXPECT_EQ(log.m_InputFormat, "STEP");
+
+  EXPECT_TRUE(m_reading->BeginComponent(Form::kA, *document));
+  EXPECT_EQ(m_reading->CurrentComponent(), 5);
+  EXPECT_EQ(log.m_ComponentStatus.at(5), 0);
+  EXPECT_EQ(m_reading->BeginComponent(Form::kA, new StepDocument(6)).status, -35);
+  EXPECT_EQ(m_reading->ReadNodeEntities(*document, nullptr).status, -1012);
+  EXPECT_EQ(m_reading->EndDocument(*document), 0);
+  EXPECT_EQ(m_reading->CurrentComponent(), Dtk_Log::kNoComponent);
+
+  m_reading->Stop();
+  EXPECT_EQ(m_reading->OpenInputFile(Form::kA, m_folder / "pin.stp").status, 1);
+}
+
+}  // namespace
