@@ -43,7 +43,7 @@ class Dtk_Entity : public Dtk_Object {
   void Blank();
   void Unblank();
   bool IsBlanked() const;
-  bool IsVisible() const { return !IsBlanked(); }
+  bool IsVisible() const;
 
   // The last id given out. Reading stored data may only raise it.
   static uint32_t LastId();

@@ -27,6 +27,11 @@ struct Dtk_Formula {
   Dtk_string resultType;  // "REAL" and so on
 };
 
+// A value as somebody wrote it, with what it came to when it was last worked out.
+struct Dtk_Estimate {
+  Dtk_string value, estimatedValue;
+};
+
 // A title, a value, and how the value's text is to be read: "STRING", "REAL", "INTEGER", "BOOLEAN",
 // "DATE", "REFERENCE", "NULL", or "FORMULA@" and the type of the result.
 class Dtk_TypedText : public Dtk_Object {
@@ -49,6 +54,7 @@ class Dtk_TypedText : public Dtk_Object {
 
   void SetFormula(const Dtk_Formula& formula);
   std::optional<Dtk_Formula> GetFormula() const;  // nothing unless it is one
+  Dtk_Estimate GetEstimate() const;               // of a plain item the value alone
 
  protected:
   Dtk_TypedText() : m_type(u""), m_title(u""), m_value(u"") {}

@@ -6,6 +6,7 @@
 class Dtk_Properties : public Dtk_TypedText {
  public:
   static Dtk_PropertiesPtr Create() { return new Dtk_Properties(); }
+  static Dtk_PropertiesPtr Create(const Dtk_TypedText& other) { return new Dtk_Properties(other); }
 
   bool IsOfType(Dtk_TypeId id) const override { return Dtk_Object::IsOfType(id); }
 
@@ -15,4 +16,5 @@ class Dtk_Properties : public Dtk_TypedText {
 
  private:
   Dtk_Properties() = default;
+  explicit Dtk_Properties(const Dtk_TypedText& other) : Dtk_TypedText(other) {}
 };

@@ -16,6 +16,11 @@ class Dtk_CompositeText {
   const Dtk_Text& operator[](size_t i) const { return m_texts[i]; }
   void AddText(Dtk_Text text) { m_texts.PushBack(std::move(text)); }
   void AddTexts(const Dtk_CompositeText& other) { m_texts.Append(other.m_texts); }
+
+  // Along the first text, around all of them, and at least this wide.
+  Dtk_Oriented2dBBox GetBoundingBox() const;
+  void SetWidth(double width) { m_width = width; }
+
   void Translate(const Dtk_dir& v);
   void Transform(const Dtk_transfo& transform);
 

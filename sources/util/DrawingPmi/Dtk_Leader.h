@@ -69,7 +69,7 @@ class Dtk_Leader : public Dtk_Object {
                               Dtk_terminator_type type, const Dtk_tab<Dtk_pnt>& points);
 
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Object::IsOfType(id); }
-  Dtk_LeaderPtr Clone() const { return new Dtk_Leader(*this); }
+  Dtk_LeaderPtr Clone() const;  // shares the extension line, nothing else
 
   const Dtk_InfoPtr& GetInfo() const { return m_info; }  // of the line; never null
   const ArrowHead& GetArrowHead() const { return m_arrow; }
@@ -99,7 +99,7 @@ class Dtk_Leader : public Dtk_Object {
 
  private:
   Dtk_Leader();
-  Dtk_Leader(const Dtk_Leader& other);
+  Dtk_Leader(const Dtk_Leader&) = default;
 
   Dtk_InfoPtr m_info;
   ArrowHead m_arrow;
@@ -107,9 +107,7 @@ class Dtk_Leader : public Dtk_Object {
   Type m_type = TypeUnknown;
   Dtk_ApplicationZone m_zone;
   Dtk_tab<Dtk_pnt> m_points;
-  Dtk_RGB m_color;
-  uint32_t m_lineType = 0;
-  double m_thickness = 0;
+  Dtk_InfoPtr m_look;  // of the curve
   bool m_allAround = false;
   Dtk_EntityPtr m_extension;
 };

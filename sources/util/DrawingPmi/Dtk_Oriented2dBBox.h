@@ -25,6 +25,9 @@ struct Dtk_Oriented2dBBox {
   Dtk_dir x_local_vector{1, 0, 0}, y_local_vector{0, 1, 0};
   double x_length = 0, y_length = 0;
 
+  // Without extent. Its y axis lies in the plane, at right angles to x.
+  static Dtk_Oriented2dBBox InPlane(const Dtk_Plane& plane, const Dtk_dir& x);
+
   void PlaceAtAnchor(const Dtk_pnt& point, Dtk_anchor_type anchor);
   void PlaceMiddleLeftAt(const Dtk_pnt& p) { PlaceAtAnchor(p, DTK_ANCHOR_MIDDLE_LEFT); }
   void SetXLength(double length);

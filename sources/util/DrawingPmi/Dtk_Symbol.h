@@ -58,7 +58,7 @@ class Dtk_Symbol : public Dtk_Annotation {
 
  private:
   Dtk_Symbol() = default;
-  Dtk_Symbol(const Dtk_Symbol& other);
+  Dtk_Symbol(const Dtk_Symbol&) = default;
 
   Type m_type = TypeNote;
   Dtk_CompositeText m_text;

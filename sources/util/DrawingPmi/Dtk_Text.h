@@ -79,14 +79,47 @@ enum Dtk_text_type : unsigned {
   dtk_text_type_text_add_bottom = 26,
 };
 
+// Which part of a dimension a text is: bits of its subtype.
+enum Dtk_text_subtype : uint32_t {
+  DTK_TEXTSUBTYPE_DUAL = 1u << 0,
+  DTK_TEXTSUBTYPE_LEFT = 1u << 1,
+  DTK_TEXTSUBTYPE_RIGHT = 1u << 2,
+  DTK_TEXTSUBTYPE_UP = 1u << 3,
+  DTK_TEXTSUBTYPE_DOWN = 1u << 4,
+  DTK_TEXTSUBTYPE_PREFIX = 1u << 5,
+  DTK_TEXTSUBTYPE_SUFFIX = 1u << 6,
+  DTK_TEXTSUBTYPE_CHAMFERSIGN = 1u << 7,
+  DTK_TEXTSUBTYPE_CHAMFERRIGHT = 1u << 8,
+  DTK_TEXTSUBTYPE_MAINVALPART = 1u << 9,
+  DTK_TEXTSUBTYPE_BASISVAL = 1u << 10,
+  DTK_TEXTSUBTYPE_POW = 1u << 11,
+  DTK_TEXTSUBTYPE_UPPERFRAC = 1u << 12,
+  DTK_TEXTSUBTYPE_LOWERFRAC = 1u << 13,
+  DTK_TEXTSUBTYPE_VALSPLITPART1 = 1u << 14,
+  DTK_TEXTSUBTYPE_VALSPLITPART2 = 1u << 15,
+  DTK_TEXTSUBTYPE_VALSPLITPART3 = 1u << 16,
+  DTK_TEXTSUBTYPE_TOLBLOC = 1u << 17,
+  DTK_TEXTSUBTYPE_TOLVALPART = 1u << 18,
+  DTK_TEXTSUBTYPE_UPPERTOL = 1u << 19,
+  DTK_TEXTSUBTYPE_LOWERTOL = 1u << 20,
+  DTK_TEXTSUBTYPE_SYMETRICALTOL = 1u << 21,
+  DTK_TEXTSUBTYPE_TOLSIGN = 1u << 22,
+  DTK_TEXTSUBTYPE_TOLPREFIX = 1u << 23,
+  DTK_TEXTSUBTYPE_LEFTPARENTHESIS = 1u << 24,
+  DTK_TEXTSUBTYPE_RIGHTPARENTHESIS = 1u << 25,
+  DTK_TEXTSUBTYPE_SEPARATOR = 1u << 26,
+  DTK_TEXTSUBTYPE_URL = 1u << 27,
+  DTK_TEXTSUBTYPE_FRACTION_BAR = 1u << 28,
+};
+
 // Copies share the attribute set and have everything else to themselves.
 class Dtk_Text {
  public:
   Dtk_Text();
   struct Content {
-    Dtk_string text;
-    Dtk_Oriented2dBBox inner, outer;
-    Dtk_TextStyle style;
+    Dtk_string text = u"";
+    Dtk_Oriented2dBBox inner{}, outer{};
+    Dtk_TextStyle style{};
     Dtk_text_type type = dtk_text_type_undefined;
     bool lengthsSwapped = false;
   };
@@ -97,7 +130,7 @@ class Dtk_Text {
   Dtk_TextStyle style;
   Dtk_Oriented2dBBox inner_box, outer_box;
   Dtk_text_type type = dtk_text_type_undefined;
-  uint32_t subtype = 0;  // bits that say which part of a dimension the text is
+  uint32_t subtype = 0;  // of Dtk_text_subtype
   Dtk_Frame frame;
   Dtk_anchor_type anchor = DTK_ANCHOR_BOTTOM_LEFT;
 
