@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/BaseTypes/text/NumberText.h"
 
 namespace {
@@ -94,7 +95,7 @@ std::string DigitsOf(const Conversion& c, double size) {
   if (c.IsOneOf("fF")) return dtk_FixedText(size, precision);
   if (c.IsOneOf("eE")) return RealDigits(size, std::chars_format::scientific, precision);
   if (!c.IsOneOf("kr")) return RealDigits(size, std::chars_format::general, precision);
-  constexpr int decimals = 10;
+  const int decimals = Dtk_API::GetConfiguration().NB_DECIMALE;
   return c.letter == 'r' ? dtk_FixedText(size, decimals) : WithoutZerosAtEnd(size, decimals);
 }
 
