@@ -1,0 +1,27 @@
+// Takes the outer container of a part file apart, without any code of the system. Whatever the
+// published layouts forbid throws std::runtime_error, also where a more lenient reader gets by.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "tests/ugw/file/ByteCursor.h"
+
+// Where a stream lies in the file: the places of its parts, neighbours joined.
+using StreamRuns = std::vector<ByteSpan>;
+
+std::vector<std::byte> Joined(const StreamRuns& runs);
+
+// The streams of a compound document by path ("UG_PART/JT").
+std::map<std::string, StreamRuns> CompoundStreams(ByteSpan file);
+
+struct PartStreams {
+  bool isCompound = false;
+  std::vector<std::byte> part;  // with its header of 540 bytes
+  std::vector<std::byte> jt;
+  std::vector<std::byte> externalReferences;
+};
+
+// The streams of a part file in either container.
+PartStreams ReadPartStreams(ByteSpan file);
