@@ -6,6 +6,7 @@
 Dtk_CurvePtr Dtk_CloneCurve(const Dtk_CurvePtr& curve);          // null for null
 Dtk_SurfacePtr Dtk_CloneSurface(const Dtk_SurfacePtr& surface);  // null for null
 
-// The part of a curve between its outer knots that it is complete in, clamped at both ends.
-int Dtk_TrimNurbsCurveToDomain(Dtk_NurbsCurve& curve);
+// Cuts a curve that isn't clamped to the part where it is complete, and clamps it there. It is then
+// untrimmed. False when an open curve was clamped already.
+bool Dtk_TrimNurbsCurveToDomain(Dtk_NurbsCurve& curve);
 bool dtk_IsNurbsCurveValid(const Dtk_NurbsCurve& curve);  // finite points within the bounds

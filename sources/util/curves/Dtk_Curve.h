@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
@@ -40,7 +41,8 @@ class Dtk_Curve : public Dtk_Entity {
   Dtk_pnt EndPoint() const;
 
   // --- Shape ---
-  virtual Dtk_Result<Dtk_Range> GetDomain() const = 0;  // of the class, whatever the trim
+  // The range of the whole curve. Lines and hyperbolas have none: they answer their trim.
+  virtual Dtk_Result<Dtk_Range> GetDomain() const = 0;
   virtual bool IsClosed() const;
   virtual bool IsClosedWithTolerance(double tolerance) const;
   virtual Dtk_Result<Dtk_pnt> EvaluatePoint(double t) const = 0;
@@ -59,6 +61,8 @@ class Dtk_Curve : public Dtk_Entity {
 
   // Forms of the curve as trimmed. The caller owns what comes back; null when there is none.
   virtual Dtk_NurbsCurvePtr ToNurbs() const = 0;
+  // The polyline starts from so many samples and is refined until it strays no farther than the
+  // tolerance. A curve that turns often needs two samples for each turn to begin with.
   virtual Dtk_PolylinePtr Discretize(int samples, double tolerance) const;
 
   // --- Changes ---
@@ -77,22 +81,44 @@ class Dtk_Curve : public Dtk_Entity {
     Dtk_pnt start, end;
   };
 
-  Dtk_Curve();
-  Dtk_Curve(const Dtk_Curve& other);
-  Dtk_Curve& operator=(const Dtk_Curve& other);
-  ~Dtk_Curve() override;
+  Dtk_Curve() = default;
+  Dtk_Curve(const Dtk_Curve&) = default;
+  Dtk_Curve& operator=(const Dtk_Curve&) = default;
 
   const Trim& GetTrim() const { return m_trim; }  // as given: points may not be settled yet
   void SetTrim(const Trim& trim);
-  void CopyBaseData(const Dtk_Curve& other);
+  void CopyBaseData(const Dtk_Curve& other);  // dimension and trim
 
-  // Everything that changes shape, trim, direction or parameters calls this.
-  void ReleaseForms();
+  // A parameter beyond the domain of a curve that returns to its start, brought into it by whole
+  // turns. Other parameters, and those of open curves, stay.
+  double IntoDomain(double t) const;
+
+  // The box of points on the curve, flat for a curve in a parameter plane.
+  Dtk_Box BoxOf(std::span<const Dtk_pnt> points) const;
+
+  // --- The forms that a curve keeps of itself, as trimmed ---
+  // Copies of the curve share them, so nobody changes them: ToNurbs and Discretize keep what they
+  // make and hand out a copy. Everything that changes shape, trim, direction or parameters calls
+  // ReleaseForms.
+  void ReleaseForms() const;
   const Dtk_NurbsCurvePtr& KeptNurbs() const { return m_nurbs; }
-  void KeepNurbs(const Dtk_NurbsCurvePtr& form) const;
+  void KeepNurbs(const Dtk_NurbsCurvePtr& form) const { m_nurbs = form; }
+  Dtk_NurbsCurvePtr CopyKeptNurbs() const;  // null when there is none
+  void KeepPolyline(const Dtk_PolylinePtr& form, double tolerance) const;
+  // Null unless the kept one has that many points and was made with no coarser tolerance.
+  Dtk_PolylinePtr CopyKeptPolyline(int samples, double tolerance) const;
+  // What is handed out has the curve's attribute set, as a copy, and its dimension.
+  void GiveAttributes(Dtk_Curve& form) const;
 
  private:
-  void SettleTrim() const;
+  Dtk_Range TrimmedRange() const;
+  Dtk_Result<Dtk_Range> RangeBetween(const Dtk_pnt& start, const Dtk_pnt& end) const;
+  Dtk_Range WholeDomain() const;
+  bool ReturnsToStart() const;
+  bool HasPolyline(int samples, double tolerance) const;
+  // For code that only reads: the kept form itself, once there is one.
+  Dtk_NurbsCurvePtr ReadNurbs() const;
+  Dtk_PolylinePtr ReadPolyline(int samples, double tolerance) const;
 
   mutable Trim m_trim;
   uint8_t m_dimension = 3;

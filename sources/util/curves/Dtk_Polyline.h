@@ -40,5 +40,8 @@ class Dtk_Polyline : public Dtk_Curve {
  private:
   explicit Dtk_Polyline(Dtk_tab<Dtk_pnt> points) : m_points(std::move(points)) {}
 
+  Dtk_tab<double> TrimmedParameters() const;
+  Dtk_tab<Dtk_pnt> TrimmedPoints() const;
+
   Dtk_tab<Dtk_pnt> m_points;
 };

@@ -1,0 +1,63 @@
+#include "sources/util/Dtk_KernelData.h"
+
+#include <algorithm>
+
+#include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "sources/util/Dtk_Info.h"
+
+namespace {
+
+const Dtk_string kAttribute = "#keepkerneldata";
+constexpr size_t kHead = 2;  // bytes of key and length
+constexpr uint8_t kTrimmedCurveStart = 8;
+constexpr uint8_t kTrimmedCurveEnd = 9;
+
+}  // namespace
+
+Dtk_KernelData::Dtk_KernelData(const Dtk_Info& info) {
+  const Dtk_Val* value = info.GetAttributePtr(kAttribute);
+  if (!value) return;
+  const Dtk_tab<char> bytes = value->GetCharArray().value_or(Dtk_tab<char>());
+  m_bytes.assign(bytes.begin(), bytes.end());
+}
+
+void Dtk_KernelData::StoreIn(Dtk_Info& info) const {
+  info.AddAttribute(kAttribute, Dtk_tab<char>(m_bytes));
+}
+
+std::optional<Dtk_KernelData::Field> Dtk_KernelData::FieldAt(size_t position) const {
+  if (m_bytes.size() < position + kHead) return std::nullopt;
+  const size_t length = static_cast<uint8_t>(m_bytes[position + 1]);
+  const bool isComplete = length <= kLongestField && length <= m_bytes.size() - position - kHead;
+  return isComplete ? std::optional(Field{position + kHead, length}) : std::nullopt;
+}
+
+std::optional<Dtk_KernelData::Field> Dtk_KernelData::Find(uint8_t key) const {
+  size_t position = 0;
+  while (const std::optional<Field> field = FieldAt(position)) {
+    if (static_cast<uint8_t>(m_bytes[position]) == key) return field;
+    position = field->start + field->length;
+  }
+  return std::nullopt;
+}
+
+void Dtk_KernelData::SetBytes(uint8_t key, std::span<const char> value) {
+  if (const std::optional<Field> field = Find(key)) {
+    if (field->length == value.size()) std::ranges::copy(value, &m_bytes[field->start]);
+    return;
+  }
+  size_t end = 0;  // of the complete fields
+  while (const std::optional<Field> field = FieldAt(end)) end = field->start + field->length;
+  std::vector<char> field{static_cast<char>(key), static_cast<char>(value.size())};
+  field.insert(field.end(), value.begin(), value.end());
+  m_bytes.insert(m_bytes.begin() + static_cast<std::ptrdiff_t>(end), field.begin(), field.end());
+}
+
+void Dtk_KernelData::TransformCurvePoints(Dtk_Info& info, const Dtk_transfo& transform) {
+  if (!info.GetAttributePtr(kAttribute)) return;
+  Dtk_KernelData data(info);
+  for (const uint8_t key : {kTrimmedCurveStart, kTrimmedCurveEnd})
+    if (const std::optional<Dtk_pnt> point = data.GetField<Dtk_pnt>(key))
+      data.SetField(key, transform.TransformPoint(*point));
+  data.StoreIn(info);
+}

@@ -1,0 +1,54 @@
+// Values that a modelling kernel gave an entity, kept for the day when the entity goes back to it.
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+#include <optional>
+#include <span>
+#include <type_traits>
+#include <vector>
+
+class Dtk_Info;
+class Dtk_transfo;
+
+// The attribute set holds them as bytes: fields of a key, a length and as many bytes, in the byte
+// order of the machine. This is a copy of them; StoreIn puts it back. Of fields with the same key
+// the first one counts. Bytes that are no complete field end the data and stay where they are.
+class Dtk_KernelData {
+ public:
+  explicit Dtk_KernelData(const Dtk_Info& info);  // empty when the set holds none
+  void StoreIn(Dtk_Info& info) const;
+
+  // Nothing when there is no such field or it has another length than a T.
+  template <class T>
+  std::optional<T> GetField(uint8_t key) const {
+    static_assert(std::is_trivially_copyable_v<T>);
+    const std::optional<Field> field = Find(key);
+    if (!field || field->length != sizeof(T)) return std::nullopt;
+    T value;
+    std::memcpy(&value, &m_bytes[field->start], sizeof(T));
+    return value;
+  }
+
+  // Replaces the field's value or appends the field. A field of another length is left alone.
+  template <class T>
+  void SetField(uint8_t key, const T& value) {
+    static_assert(std::is_trivially_copyable_v<T> && sizeof(T) <= kLongestField);
+    SetBytes(key, {reinterpret_cast<const char*>(&value), sizeof(T)});
+  }
+
+  // Moves the end points that a trimmed curve had in the kernel.
+  static void TransformCurvePoints(Dtk_Info& info, const Dtk_transfo& transform);
+
+ private:
+  static constexpr size_t kLongestField = 127;
+
+  struct Field {
+    size_t start, length;  // of its value
+  };
+  std::optional<Field> FieldAt(size_t position) const;
+  std::optional<Field> Find(uint8_t key) const;
+  void SetBytes(uint8_t key, std::span<const char> value);
+
+  std::vector<char> m_bytes;
+};

@@ -1,0 +1,15 @@
+// Parameters of closed curves and surfaces.
+#pragma once
+
+#include <cmath>
+
+#include "geom/numeric/PeriodicValue.h"
+#include "sources/util/BaseTypes/Dtk_Status.h"
+#include "sources/util/BaseTypes/geometry/Dtk_Box.h"
+
+// The parameter brought into the range by whole periods. One beyond 1e11 has lost its place on the
+// curve: it stays, with dtkWarningDegeneratePoint.
+inline Dtk_Result<double> PeriodicModulo(double parameter, const Dtk_Range& range) {
+  if (!(std::abs(parameter) <= 1e11)) return {dtkWarningDegeneratePoint, parameter};
+  return {dtkNoError, PeriodicValue(parameter, range.start, range.end)};
+}
