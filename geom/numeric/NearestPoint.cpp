@@ -1,0 +1,275 @@
+#include "geom/numeric/NearestPoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+#include <vector>
+
+// On a Bezier piece the squared distance to the target is a polynomial. Its Bernstein coefficients
+// bound it from below, and the signs of its slope's coefficients tell how many minima there can be:
+// a piece that has nothing nearer to offer is skipped, one with a single minimum is solved, and any
+// other is halved.
+namespace {
+
+// Coordinates seen from the target are exact to this part of the largest one.
+constexpr double kRounding = 32 * std::numeric_limits<double>::epsilon();
+
+using Coefficients = std::vector<double>;  // of a polynomial on [0, 1], in Bernstein form
+
+// Multiplies polynomials of two given degrees.
+class Product {
+ public:
+  Product(size_t firstDegree, size_t secondDegree) : columns_(secondDegree + 1) {
+    const std::vector<double> first = Binomials(firstDegree);
+    const std::vector<double> second = Binomials(secondDegree);
+    const std::vector<double> both = Binomials(firstDegree + secondDegree);
+    for (size_t i = 0; i <= firstDegree; ++i) {
+      for (size_t j = 0; j <= secondDegree; ++j) {
+        factors_.push_back(first[i] * second[j] / both[i + j]);
+      }
+    }
+  }
+
+  void AddTo(Coefficients& sum, std::span<const double> first,
+             std::span<const double> second) const {
+    const double* factor = factors_.data();
+    for (size_t i = 0; i < first.size(); ++i) {
+      for (size_t j = 0; j < columns_; ++j) sum[i + j] += *factor++ * first[i] * second[j];
+    }
+  }
+
+ private:
+  static std::vector<double> Binomials(size_t degree) {
+    std::vector<double> row(degree + 1, 1);
+    for (size_t k = 1; k <= degree; ++k) {
+      row[k] = row[k - 1] * static_cast<double>(degree + 1 - k) / static_cast<double>(k);
+    }
+    return row;
+  }
+
+  size_t columns_;
+  std::vector<double> factors_;
+};
+
+// Leaves the part from t to 1 in the coefficients and stores that from 0 to t in `front`.
+void Split(std::span<double> coefficients, double t, std::span<double> front) {
+  for (size_t left = coefficients.size(); left > 0; --left) {
+    front[coefficients.size() - left] = coefficients[0];
+    for (size_t i = 0; i + 1 < left; ++i) {
+      coefficients[i] += t * (coefficients[i + 1] - coefficients[i]);
+    }
+  }
+}
+
+struct ValueAndSlope {
+  double value, slope;
+};
+
+ValueAndSlope Evaluate(Coefficients polynomial, double t) {
+  const size_t degree = polynomial.size() - 1;
+  for (size_t left = degree; left > 1; --left) {
+    for (size_t i = 0; i < left; ++i) polynomial[i] += t * (polynomial[i + 1] - polynomial[i]);
+  }
+  const double rise = polynomial[1] - polynomial[0];
+  return {polynomial[0] + t * rise, static_cast<double>(degree) * rise};
+}
+
+// The only zero of a polynomial that is negative before it and positive behind it: Newton's steps,
+// or half the bracket where they leave it or are slow.
+double FindRise(const Coefficients& polynomial) {
+  constexpr double kEnough = std::numeric_limits<double>::epsilon();
+  double low = 0;
+  double high = 1;
+  double t = 0.5;
+  double step = 1;
+  while (high - low > kEnough) {
+    const auto [value, slope] = Evaluate(polynomial, t);
+    const double newton = -value / slope;
+    if (std::abs(newton) < kEnough) break;
+    (value < 0 ? low : high) = t;
+    const bool good = t + newton > low && t + newton < high && std::abs(newton) < step / 2;
+    const double next = good ? t + newton : (low + high) / 2;
+    step = std::abs(next - t);
+    t = next;
+  }
+  return t;
+}
+
+// A Bezier piece, or a part of one, as seen from the target: the polynomials of its coordinates one
+// behind the other. Those of a rational curve keep their weight, whose own polynomial comes last.
+struct Part {
+  double start = 0;
+  double end = 0;
+  std::vector<double> polynomials;
+};
+
+class Search {
+ public:
+  Search(const BSpline& curve, std::span<const double> target, bool rational)
+      : pieces_(ToBezierPieces(curve)),
+        target_(target),
+        rational_(rational),
+        degree_(static_cast<size_t>(curve.degree)),
+        squared_(degree_, degree_),
+        riseTimesWeight_(2 * degree_ - 1, degree_),
+        squareTimesFall_(2 * degree_, degree_ - 1) {}
+
+  CurveLocation Run() {
+    const size_t pieceCount = PointCount(pieces_) / (degree_ + 1);
+    nearest_ = pieces_.knots.front();
+    Part part;
+    // All ends first: the nearer the best of them is, the more pieces are skipped.
+    for (size_t i = 0; i < pieceCount; ++i) {
+      Load(i, part);
+      OfferPoint(part, 0, part.start);
+      OfferPoint(part, degree_, part.end);
+    }
+    for (size_t i = 0; i < pieceCount; ++i) {
+      Load(i, part);
+      Visit(part);
+    }
+    return {nearest_, std::sqrt(smallestSquare_)};
+  }
+
+ private:
+  enum class Minima { kNone, kOne, kUnknown };
+
+  void Load(size_t piece, Part& part) {
+    const size_t dimension = static_cast<size_t>(pieces_.dimension);
+    const size_t first = piece * (degree_ + 1);
+    part.start = pieces_.knots[first];
+    part.end = pieces_.knots[first + degree_ + 1];
+    part.polynomials.resize(dimension * (degree_ + 1));
+    for (size_t i = 0; i <= degree_; ++i) {
+      const double* point = &pieces_.points[(first + i) * dimension];
+      const double weight = rational_ ? point[dimension - 1] : 1;
+      double* seen = &part.polynomials[i];
+      for (size_t k = 0; k < target_.size(); ++k, seen += degree_ + 1) {
+        *seen = point[k] - weight * target_[k];
+        rounding_ = std::max(rounding_, kRounding * (std::abs(point[k]) + std::abs(*seen)));
+      }
+      if (rational_) *seen = weight;
+    }
+  }
+
+  std::span<const double> Polynomial(const Part& part, size_t i) const {
+    return std::span(part.polynomials).subspan(i * (degree_ + 1), degree_ + 1);
+  }
+  std::span<const double> Weight(const Part& part) const {
+    return Polynomial(part, target_.size());
+  }
+
+  // The part's first and last Bezier points lie on the curve.
+  void OfferPoint(const Part& part, size_t point, double parameter) {
+    double square = 0;
+    for (size_t k = 0; k < target_.size(); ++k) {
+      const double difference = Polynomial(part, k)[point];
+      square += difference * difference;
+    }
+    if (rational_) square /= Weight(part)[point] * Weight(part)[point];
+    if (square < smallestSquare_) {
+      smallestSquare_ = square;
+      nearest_ = parameter;
+    }
+  }
+
+  // Cuts the part at t, offers the point there and gives back what lies before it.
+  Part CutFront(Part& part, double t) {
+    Part front = part;
+    front.end = part.start = part.start + t * (part.end - part.start);
+    for (size_t i = 0; i < part.polynomials.size(); i += degree_ + 1) {
+      Split({&part.polynomials[i], degree_ + 1}, t, {&front.polynomials[i], degree_ + 1});
+    }
+    OfferPoint(part, 0, part.start);
+    return front;
+  }
+
+  // Looks between the ends of the part, which have been offered. The part is used up.
+  void Visit(Part& part) {
+    const double gain = PossibleGain(part);
+    if (!(gain > 0)) return;
+    FindSlope(part);
+    const Minima minima = CountMinima();
+    if (minima == Minima::kOne) CutFront(part, FindRise(slope_));
+    if (minima != Minima::kUnknown || !(gain > Rounding(part))) return;
+    Part front = CutFront(part, 0.5);
+    Visit(front);
+    Visit(part);
+  }
+
+  // By how much the part's squared distances can at the most be smaller than that of the nearest
+  // point so far; for a rational curve both times the weight's square. Leaves them in square_.
+  double PossibleGain(const Part& part) {
+    square_.assign(2 * degree_ + 1, 0);
+    for (size_t k = 0; k < target_.size(); ++k) {
+      squared_.AddTo(square_, Polynomial(part, k), Polynomial(part, k));
+    }
+    if (!rational_) return smallestSquare_ - std::ranges::min(square_);
+    Coefficients weight(square_.size());
+    squared_.AddTo(weight, Weight(part), Weight(part));
+    double gain = 0;
+    for (size_t i = 0; i < weight.size(); ++i) {
+      gain = std::max(gain, smallestSquare_ * weight[i] - square_[i]);
+    }
+    return gain;
+  }
+
+  // What may look like a gain when all points are equally near, as they are to an arc's centre.
+  double Rounding(const Part& part) const {
+    const double weight = rational_ ? std::ranges::max(Weight(part)) : 1;
+    return rounding_ * (2 * std::sqrt(smallestSquare_) * weight + rounding_);
+  }
+
+  // The squared distance is square_ / weight^2; its slope, but for a positive factor,
+  // square' * weight / 2 - square * weight'.
+  void FindSlope(const Part& part) {
+    Coefficients rise(2 * degree_);
+    for (size_t i = 0; i < rise.size(); ++i) rise[i] = square_[i + 1] - square_[i];
+    if (!rational_) {
+      slope_ = std::move(rise);
+      return;
+    }
+    const std::span<const double> weight = Weight(part);
+    Coefficients fall(degree_);
+    for (size_t i = 0; i < degree_; ++i) fall[i] = weight[i] - weight[i + 1];
+    slope_.assign(3 * degree_, 0);
+    riseTimesWeight_.AddTo(slope_, rise, weight);
+    squareTimesFall_.AddTo(slope_, square_, fall);
+  }
+
+  // A polynomial has no more zeros than its coefficients have changes of sign, and as many if there
+  // is just one.
+  Minima CountMinima() const {
+    int changes = 0;
+    double last = 0;
+    for (const double value : slope_) {
+      if (value == 0) continue;
+      if ((value < 0 && last > 0) || (value > 0 && last < 0)) ++changes;
+      last = value;
+    }
+    if (changes > 1) return Minima::kUnknown;
+    return changes == 1 && last > 0 ? Minima::kOne : Minima::kNone;
+  }
+
+  const BSpline pieces_;
+  const std::span<const double> target_;
+  const bool rational_;
+  const size_t degree_;
+  const Product squared_, riseTimesWeight_, squareTimesFall_;
+  double rounding_ = 0;  // of coordinates
+  double nearest_ = 0;   // the parameter
+  double smallestSquare_ = std::numeric_limits<double>::infinity();
+  // Of the part that is looked at.
+  Coefficients square_, slope_;
+};
+
+}  // namespace
+
+CurveLocation NearestPoint(const BSpline& curve, std::span<const double> target) {
+  return Search(curve, target, false).Run();
+}
+
+CurveLocation NearestPointRational(const BSpline& curve, std::span<const double> target) {
+  return Search(curve, target, true).Run();
+}
