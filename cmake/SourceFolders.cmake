@@ -15,3 +15,7 @@ nxpw_folder(ugw/serial)
 nxpw_folder(ugw/om RECURSE USES ugw/serial sources/util/BaseTypes)
 nxpw_folder(ugw/file USES ugw/om sources/util/BaseTypes LINKS ${XXHASH_LIBRARY})
 nxpw_folder(ugw/writer USES ugw/file xt sources/util)
+
+# Transmit data.
+nxpw_folder(xt USES xt/graph)
+nxpw_folder(xt/graph USES sources/util/BaseTypes)

@@ -1,0 +1,15 @@
+#include "tests/xt/graph/MemoryRequests.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <new>
+
+size_t largestMemoryRequest = 0;
+
+void* operator new(size_t size) {
+  largestMemoryRequest = std::max(largestMemoryRequest, size);
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }

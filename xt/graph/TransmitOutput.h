@@ -1,0 +1,196 @@
+// The two forms of transmit data, binary and text, as the resaver fills them.
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "sources/util/BaseTypes/text/NumberText.h"
+#include "xt/graph/LargePages.h"
+#include "xt/graph/NodeTypes.h"
+#include "xt/graph/RecordBytes.h"
+#include "xt/graph/TextEscapes.h"
+#include "xt/graph/XMT_Lowlevel.h"
+
+// Big-endian values.
+class BinaryOutput {
+ public:
+  // Begins with the header section. There must be room for all that follows.
+  BinaryOutput(std::string_view header, size_t room) {
+    ReserveInLargePages(m_bytes, header.size() + room);
+    m_bytes.resize(header.size() + room);
+    m_to = m_bytes.data();
+    Characters(header);
+  }
+
+  std::vector<std::byte> Take() {
+    m_bytes.resize(static_cast<size_t>(m_to - m_bytes.data()));
+    return std::move(m_bytes);
+  }
+
+  void FormatLetter() { Characters("PS"); }
+  void Characters(std::string_view text) {
+    m_to = std::ranges::copy(std::as_bytes(std::span(text)), m_to).out;
+  }
+  void Int16(int number) { Number(static_cast<uint16_t>(number)); }
+  void Int32(int number) { Number(static_cast<uint32_t>(number)); }
+  void Reference(int node) {
+    constexpr int kBase = 32767;
+    if (node < kBase) return Int16(node + 1);
+    Int16(-(node % kBase) - 1);
+    Int16(node / kBase);
+  }
+
+  // Each writes from a place in the records and answers the place behind.
+  const std::byte* FixedFields(int, const XMT_SchemaNodeType& type, const std::byte* from) {
+    for (const XMT_SchemaNodeType::Run& run : type.FixedRuns()) from = Numbers(run, from);
+    return from;
+  }
+  const std::byte* Elements(int, const XMT_SchemaField& field, size_t count,
+                            const std::byte* from) {
+    return Numbers({field.type.coding, field.type.numbers * count}, from);
+  }
+
+ private:
+  template <class Unsigned>
+  void Number(Unsigned number) {
+    m_to = StoreNumber(m_to, InOrder<std::endian::big>(number));
+  }
+
+  template <class Unsigned>
+  const std::byte* Copy(size_t count, const std::byte* from) {
+    for (; count > 0; --count, from += sizeof(Unsigned)) Number(LoadNumber<Unsigned>(from));
+    return from;
+  }
+
+  const std::byte* Numbers(const XMT_SchemaNodeType::Run& run, const std::byte* from) {
+    switch (run.coding) {
+      case XMT_Coding::kByte:
+        return Copy<uint8_t>(run.count, from);
+      case XMT_Coding::kInt16:
+        return Copy<uint16_t>(run.count, from);
+      case XMT_Coding::kInt32:
+        return Copy<uint32_t>(run.count, from);
+      case XMT_Coding::kReal:
+        return Copy<uint64_t>(run.count, from);
+      case XMT_Coding::kReference:
+        for (size_t i = 0; i < run.count; ++i, from += sizeof(int)) {
+          Reference(LoadNumber<int>(from));
+        }
+        return from;
+      case XMT_Coding::kAbsent:
+        break;
+    }
+    return from + run.count * XMT_CodingSize(run.coding);
+  }
+
+  std::vector<std::byte> m_bytes;
+  std::byte* m_to;
+};
+
+// Lines of at most 80 characters, none of which ends with a blank: readers drop those.
+class TextOutput {
+ public:
+  explicit TextOutput(std::string header) : m_text(std::move(header)) {}
+
+  std::vector<std::byte> Take() {
+    const auto bytes = std::as_bytes(std::span(m_text));
+    return {bytes.begin(), bytes.end()};
+  }
+
+  void FormatLetter() { Put('T'); }
+  void Characters(std::string_view text) {
+    for (const char character : text) Character(character);
+  }
+  void Int16(int number) { Int32(number); }
+  void Reference(int node) { Int32(node); }
+  void Int32(int number) { Token(std::to_string(number)); }
+
+  const std::byte* FixedFields(int nodeType, const XMT_SchemaNodeType& type,
+                               const std::byte* from) {
+    for (const XMT_SchemaField& field : type.Fields()) {
+      if (field.isStored && !field.IsVariable()) {
+        from = Elements(nodeType, field, field.FixedCount(), from);
+      }
+    }
+    return from;
+  }
+  const std::byte* Elements(int nodeType, const XMT_SchemaField& field, size_t count,
+                            const std::byte* from) {
+    const bool isEscaped = field.code == 'c' && nodeType == kXmtCharValues;
+    for (; count > 0; --count, from += field.type.Size()) {
+      if (isEscaped) {
+        EscapedCharacter(LoadNumber<char>(from));
+      } else {
+        Element(field, from);
+      }
+    }
+    return from;
+  }
+
+ private:
+  static constexpr size_t kLineLength = 80;
+
+  void Put(char character) {
+    if (m_column == kLineLength || (m_column == kLineLength - 1 && character == ' ')) {
+      m_text += '\n';
+      m_column = 0;
+    }
+    m_text += character;
+    ++m_column;
+  }
+
+  // A character of the data. It can't move to the next line, where blanks would be lost before it.
+  void Character(char character) {
+    if (character == '\0') character = '?';
+    Put(character == ' ' && m_column == kLineLength - 1 ? '_' : character);
+  }
+
+  void EscapedCharacter(char character) {
+    const auto* escape = std::ranges::find(kTextEscapes, character, &TextEscape::character);
+    if (escape == std::end(kTextEscapes)) return Character(character);
+    Put('\\');
+    Put(escape->code);
+  }
+
+  void Token(const std::string& token) {
+    for (const char character : token) Put(character);
+    Put(' ');
+  }
+
+  void Element(const XMT_SchemaField& field, const std::byte* from) {
+    switch (field.type.coding) {
+      case XMT_Coding::kByte:
+        if (field.code == 'c') return Character(LoadNumber<char>(from));
+        if (field.code == 'l') return Put(LoadNumber<uint8_t>(from) != 0 ? 'T' : 'F');
+        return Int32(LoadNumber<uint8_t>(from));
+      case XMT_Coding::kInt16:
+        return Int32(field.code == 'w' ? LoadNumber<uint16_t>(from) : LoadNumber<int16_t>(from));
+      case XMT_Coding::kInt32:
+      case XMT_Coding::kReference:
+        return Int32(LoadNumber<int32_t>(from));
+      case XMT_Coding::kReal:
+        return Reals(field.type.numbers, from);
+      case XMT_Coding::kAbsent:
+        return;
+    }
+  }
+
+  // A null vector, interval or box is one "?".
+  void Reals(size_t count, const std::byte* from) {
+    constexpr int kDecimals = 15;
+    if (LoadNumber<double>(from) == XMT_Lowlevel::kNullReal) return Put('?');
+    for (; count > 0; --count, from += sizeof(double)) {
+      Token(dtk_FixedText(LoadNumber<double>(from), kDecimals));
+    }
+  }
+
+  std::string m_text;
+  size_t m_column = 0;
+};

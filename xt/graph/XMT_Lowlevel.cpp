@@ -1,0 +1,48 @@
+#include "xt/graph/XMT_Lowlevel.h"
+
+#include <cstdio>
+#include <memory>
+
+#include "xt/graph/RecordBytes.h"
+#include "xt/graph/TransmitReader.h"
+
+namespace {
+
+// Empty when the file can't be read.
+std::vector<std::byte> FileContent(const Dtk_string& path) {
+  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(path.FOpen("rb"), &std::fclose);
+  if (!file) return {};
+  std::vector<std::byte> content(static_cast<size_t>(path.GetFileSize()));
+  content.resize(std::fread(content.data(), 1, content.size(), file.get()));
+  return content;
+}
+
+}  // namespace
+
+XMT_Lowlevel::XMT_Lowlevel(std::span<const std::byte> data)
+    : m_status(ReadTransmitData(data, m_graph)) {}
+
+XMT_Lowlevel::XMT_Lowlevel(const Dtk_string& path) : XMT_Lowlevel(FileContent(path)) {}
+
+std::string XMT_Lowlevel::GetTypeName(int nodeType) const {
+  if (nodeType < 0 || nodeType >= XMT_Schema::kNodeTypes) return {};
+  const auto& type = m_graph.schema[nodeType];
+  return type ? type->Name() : std::string();
+}
+
+std::optional<XMT_Field> XMT_Lowlevel::FindField(int node, std::string_view name) const {
+  const auto& type = m_graph.schema[GetNodeType(node)];
+  const XMT_SchemaField* field = type ? type->FindField(name) : nullptr;
+  if (!field || !field->isStored) return std::nullopt;
+  const size_t position = m_graph.positions[static_cast<size_t>(node)] + 1 + field->offset;
+  if (!field->IsVariable()) return XMT_Field{position, field->FixedCount(), field->type};
+  const auto count = LoadNumber<uint32_t>(&m_graph.records[position]);
+  return XMT_Field{position + sizeof count, count, field->type};
+}
+
+int XMT_Lowlevel::GetVariableCount(int node) const {
+  const auto& type = m_graph.schema[GetNodeType(node)];
+  const XMT_SchemaField* variable = type ? type->VariableField() : nullptr;
+  const auto field = variable ? FindField(node, variable->name) : std::nullopt;
+  return field ? static_cast<int>(field->count) : 0;
+}

@@ -1,0 +1,84 @@
+// Parasolid transmit data as a graph of nodes. This layer knows node types by number and fields by
+// name; what a body or a face is, the layers above know.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "sources/util/BaseTypes/text/Dtk_string.h"
+#include "xt/graph/XMT_Schema.h"
+
+// What reading transmit data can end with.
+enum XMT_ReadStatus : int {
+  kXmtRead = 0,
+  kXmtNoData = -1,            // a file that can't be opened, or nothing in it
+  kXmtDataBehindEnd = -3,     // bytes behind the terminator
+  kXmtDamaged = -6,           // cut short, or at odds with itself
+  kXmtBadSchemaKey = -100,    // not two or three underscores
+  kXmtUnknownSchema = -102,   // neither a text of ours nor differences in the data describe it
+  kXmtBadDifferences = -106,  // an unknown command in the schema differences
+  kXmtUnknownForm = -107,     // neither text nor one of the binary forms
+};
+
+// What a graph is made of. Records and positions only grow.
+struct XMT_Graph {
+  std::string version;                                            // "28.01.194"
+  std::string schemaKey;                                          // "SCH_2801194_18007"
+  std::string schemaNumber;                                       // "18007"
+  std::vector<std::pair<std::string, std::string>> headerFields;  // of the text before the data
+  XMT_Schema schema;
+
+  // One after another: a byte with the node type, then the fields as the schema lays them out, in
+  // the machine's byte order.
+  std::vector<std::byte> records;
+  // Where the record of each node begins. Node 0 is the terminator (node type 1); a node that lies
+  // where node 0 lies is deleted, or never was.
+  std::vector<size_t> positions;
+};
+
+// A field of one node. It stays valid while the graph grows.
+struct XMT_Field {
+  size_t NumberCount() const { return count * type.numbers; }
+
+  size_t position;  // of the first element, in the records
+  size_t count;     // elements
+  XMT_ElementType type;
+};
+
+// Nodes keep their indices, from 1 on; 0 in a reference means no node. Any index may be asked for:
+// one that no node has reads as a node without fields.
+//
+// Look at Status() first: unless it is 0, the graph is empty.
+class XMT_Lowlevel {
+ public:
+  explicit XMT_Lowlevel(const Dtk_string& path);
+  explicit XMT_Lowlevel(std::span<const std::byte> data);  // only read here
+
+  int Status() const { return m_status; }  // 0 or one of XMT_ReadStatus
+
+  int GetNodeCount() const { return static_cast<int>(m_graph.positions.size()); }  // with node 0
+  // 0 for an index that no node ever had, 1 for a deleted node.
+  int GetNodeType(int node) const {
+    if (node < 0 || node >= GetNodeCount()) return 0;
+    return std::to_integer<int>(m_graph.records[m_graph.positions[static_cast<size_t>(node)]]);
+  }
+  std::string GetTypeName(int nodeType) const;
+  std::optional<XMT_Field> FindField(int node, std::string_view name) const;
+  int GetVariableCount(int node) const;  // elements of the field whose length differs, else 0
+
+  const XMT_Graph& Graph() const { return m_graph; }
+
+  static constexpr double kNullReal = -3.14158e13;  // stands for a real that isn't set
+
+ protected:
+  XMT_Graph m_graph;
+
+ private:
+  int m_status;
+};

@@ -1,0 +1,240 @@
+#include "xt/graph/XMT_Lowlevel_Accessors.h"
+
+#include <algorithm>
+#include <concepts>
+
+#include "xt/graph/NodeTypes.h"
+#include "xt/graph/RecordBytes.h"
+
+namespace {
+
+// How many numbers of this kind, integers or reals, a field holds.
+template <class Number>
+size_t CountOf(const std::optional<XMT_Field>& field) {
+  const bool isOfKind =
+      field && (field->type.coding == XMT_Coding::kReal) == std::floating_point<Number>;
+  return isOfKind ? field->NumberCount() : 0;
+}
+
+template <class Number>
+Number NumberOf(const XMT_Graph& graph, const XMT_Field& field, size_t place = 0) {
+  const std::byte* from =
+      &graph.records[field.position + place * XMT_CodingSize(field.type.coding)];
+  if constexpr (std::floating_point<Number>) {
+    return LoadNumber<double>(from);
+  } else {
+    switch (field.type.coding) {
+      case XMT_Coding::kByte:
+        return LoadNumber<int8_t>(from);
+      case XMT_Coding::kInt16:
+        return LoadNumber<int16_t>(from);
+      default:
+        return LoadNumber<int32_t>(from);
+    }
+  }
+}
+
+template <class Number>
+Number FirstOf(const XMT_Graph& graph, const std::optional<XMT_Field>& field) {
+  return CountOf<Number>(field) > 0 ? NumberOf<Number>(graph, *field) : Number{};
+}
+
+template <class Number>
+std::vector<Number> AllOf(const XMT_Graph& graph, const std::optional<XMT_Field>& field) {
+  std::vector<Number> numbers(CountOf<Number>(field));
+  for (size_t i = 0; i < numbers.size(); ++i) numbers[i] = NumberOf<Number>(graph, *field, i);
+  return numbers;
+}
+
+template <class Number>
+void StoreAs(XMT_Coding coding, Number number, std::byte* to) {
+  if (coding == XMT_Coding::kReal) {
+    StoreNumber(to, static_cast<double>(number));
+    return;
+  }
+  const auto integer = static_cast<int64_t>(number);
+  switch (coding) {
+    case XMT_Coding::kByte:
+      StoreNumber(to, static_cast<uint8_t>(integer));
+      break;
+    case XMT_Coding::kInt16:
+      StoreNumber(to, static_cast<uint16_t>(integer));
+      break;
+    default:
+      StoreNumber(to, static_cast<uint32_t>(integer));
+  }
+}
+
+}  // namespace
+
+int32_t XMT_Lowlevel_Accessors::GetIntField(int node, std::string_view field) const {
+  return FirstOf<int32_t>(m_graph, FindField(node, field));
+}
+
+double XMT_Lowlevel_Accessors::GetRealField(int node, std::string_view field) const {
+  return FirstOf<double>(m_graph, FindField(node, field));
+}
+
+std::optional<Dtk_pnt> XMT_Lowlevel_Accessors::GetVectorField(int node,
+                                                              std::string_view field) const {
+  const std::vector<double> reals = GetRealArrayField(node, field);
+  if (reals.size() < 3) return std::nullopt;
+  return Dtk_pnt{reals[0], reals[1], reals[2]};
+}
+
+Dtk_transfo XMT_Lowlevel_Accessors::GetTransformField(int node, double lengthFactor) const {
+  std::vector<double> m = GetRealArrayField(node, "rotation_matrix");  // row by row
+  if (node == 0) return {};
+  if (m.size() < 9) m = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+  const double scale = GetRealField(node, "scale");
+  const Dtk_pnt shift = GetVectorField(node, "translation_vector").value_or(Dtk_pnt());
+  const double factor = lengthFactor * scale;
+  return {{m[0], m[3], m[6]},
+          {m[1], m[4], m[7]},
+          {m[2], m[5], m[8]},
+          {factor * shift.x, factor * shift.y, factor * shift.z},
+          scale};
+}
+
+std::vector<int32_t> XMT_Lowlevel_Accessors::GetIntArrayField(int node,
+                                                              std::string_view field) const {
+  return AllOf<int32_t>(m_graph, FindField(node, field));
+}
+
+std::vector<double> XMT_Lowlevel_Accessors::GetRealArrayField(int node,
+                                                              std::string_view field) const {
+  return AllOf<double>(m_graph, FindField(node, field));
+}
+
+std::string XMT_Lowlevel_Accessors::GetStringField(int node, std::string_view field) const {
+  const std::optional<XMT_Field> found = FindField(node, field);
+  if (!found || found->type.coding != XMT_Coding::kByte || found->count == 0) return {};
+  const auto* text = reinterpret_cast<const char*>(&m_graph.records[found->position]);
+  return {text, std::find(text, text + found->count, '\0')};
+}
+
+bool XMT_Lowlevel_Accessors::IsSensePositive(int node) const {
+  return IsFieldMissing(node, "sense") || GetIntField(node, "sense") == '+';
+}
+
+int XMT_Lowlevel_Accessors::GetNodeId(int node) const {
+  return GetNodeType(node) == kXmtAttribute ? 0 : GetIntField(node, "node_id");
+}
+
+template <class Number>
+void XMT_Lowlevel_Accessors::SetNumbers(int node, std::string_view field,
+                                        std::span<const Number> values, size_t place) {
+  const std::optional<XMT_Field> found = FindField(node, field);
+  if (!found) return;
+  const size_t size = XMT_CodingSize(found->type.coding);
+  for (const Number value : values) {
+    if (place >= found->NumberCount()) return;
+    StoreAs(found->type.coding, value, &m_graph.records[found->position + size * place++]);
+  }
+}
+
+void XMT_Lowlevel_Accessors::SetField(int node, std::string_view field, int64_t value,
+                                      size_t place) {
+  SetNumbers<int64_t>(node, field, {&value, 1}, place);
+}
+
+void XMT_Lowlevel_Accessors::SetRealField(int node, std::string_view field, double value,
+                                          size_t place) {
+  SetNumbers<double>(node, field, {&value, 1}, place);
+}
+
+void XMT_Lowlevel_Accessors::SetArrayField(int node, std::string_view field,
+                                           std::span<const int32_t> values) {
+  SetNumbers(node, field, values, 0);
+}
+
+void XMT_Lowlevel_Accessors::SetRealArrayField(int node, std::string_view field,
+                                               std::span<const double> values) {
+  SetNumbers(node, field, values, 0);
+}
+
+int XMT_Lowlevel_Accessors::AppendNode(int nodeType, size_t variableCount) {
+  const auto& type = m_graph.schema[nodeType];
+  if (!type) return 0;
+  const int node = GetNodeCount();
+  const size_t position = m_graph.records.size();
+  m_graph.records.resize(position + type->RecordSize(variableCount));
+  std::byte* record = StoreNumber(&m_graph.records[position], static_cast<uint8_t>(nodeType));
+  const XMT_SchemaField* variable = type->VariableField();
+  if (variable && variable->isStored) {
+    StoreNumber(record + variable->offset, static_cast<uint32_t>(variableCount));
+  }
+  m_graph.positions.push_back(position);
+  return node;
+}
+
+int XMT_Lowlevel_Accessors::CreateIntArrayValuesNode(std::span<const int32_t> values) {
+  const int node = AppendNode(kXmtIntValues, values.size());
+  SetArrayField(node, "values", values);
+  return node;
+}
+
+int XMT_Lowlevel_Accessors::CreateRealValueNode(double value) {
+  const int node = AppendNode(kXmtRealValues, 1);
+  SetRealField(node, "values", value);
+  return node;
+}
+
+int XMT_Lowlevel_Accessors::CreateCharValuesNode(std::string_view text) {
+  const int node = AppendNode(kXmtCharValues, text.size());
+  SetNumbers<char>(node, "values", text, 0);
+  return node;
+}
+
+int XMT_Lowlevel_Accessors::CreateStringNode(std::string_view text) {
+  const int node = AppendNode(kXmtAttributeName, text.size());
+  SetNumbers<char>(node, "string", text, 0);
+  return node;
+}
+
+void XMT_Lowlevel_Accessors::DeleteNode(int node) {
+  if (GetNodeType(node) == 0) return;
+  m_graph.positions[static_cast<size_t>(node)] = m_graph.positions[0];
+}
+
+void XMT_Lowlevel_Accessors::DeleteNodesOfType(int nodeType) {
+  for (const int node : CollectNodes(nodeType)) DeleteNode(node);
+}
+
+std::vector<int> XMT_Lowlevel_Accessors::CollectChain(int node, std::string_view field) const {
+  const auto nextOf = [this](int link) {
+    for (const std::string_view name : {"next", "forward", "next_in_part"}) {
+      if (const int next = GetNodeRefField(link, name); next != 0) return next;
+    }
+    return 0;
+  };
+  std::vector<int> chain;
+  for (int link = GetNodeRefField(node, field); link != 0; link = nextOf(link)) {
+    const bool isRound = !chain.empty() && link == chain.front();
+    if (isRound || chain.size() == m_graph.positions.size()) break;
+    chain.push_back(link);
+  }
+  return chain;
+}
+
+std::vector<int> XMT_Lowlevel_Accessors::CollectNodes(int nodeType) const {
+  std::vector<int> nodes;
+  for (int node = 1; node < GetNodeCount(); ++node) {
+    if (GetNodeType(node) == nodeType) nodes.push_back(node);
+  }
+  return nodes;
+}
+
+// An owner comes before a shell's body, and that before its region: the shells of a general body
+// and the outer ones of a solid name no body.
+int XMT_Lowlevel_Accessors::FindPart(int node) const {
+  for (int steps = GetNodeCount(); node != 0 && steps > 0; --steps) {
+    if (!IsFieldMissing(node, "attribute_chains")) return node;
+    int owner = 0;
+    for (const std::string_view field : {"owner", "body", "region", "shell"}) {
+      if (owner == 0) owner = GetNodeRefField(node, field);
+    }
+    node = owner;
+  }
+  return 0;
+}

@@ -1,0 +1,74 @@
+// Reading, changing, adding and deleting nodes of transmit data by the names of their fields.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
+#include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "xt/graph/XMT_Lowlevel.h"
+
+// A field is a row of numbers: a vector is three of them, and an array of vectors is their
+// coordinates in turn. References are node indices, and numbers like the others.
+class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
+ public:
+  using XMT_Lowlevel::XMT_Lowlevel;
+
+  // The first number of a field; 0 when the node has no such field, or one of the other kind. An
+  // integer comes with its sign, whatever its width.
+  int32_t GetIntField(int node, std::string_view field) const;
+  int GetNodeRefField(int node, std::string_view field) const { return GetIntField(node, field); }
+  double GetRealField(int node, std::string_view field) const;
+  std::optional<Dtk_pnt> GetVectorField(int node, std::string_view field) const;
+  // What a TRANSFORM node does, its lengths multiplied by a factor; the identity for node 0.
+  Dtk_transfo GetTransformField(int node, double lengthFactor) const;
+
+  // All numbers of a field; none when the node has no such field, or one of the other kind.
+  std::vector<int32_t> GetIntArrayField(int node, std::string_view field) const;
+  std::vector<int> GetNodeRefArrayField(int node, std::string_view field) const {
+    return GetIntArrayField(node, field);
+  }
+  std::vector<double> GetRealArrayField(int node, std::string_view field) const;
+  std::string GetStringField(int node, std::string_view field) const;  // up to the first NUL
+
+  bool IsFieldMissing(int node, std::string_view field) const { return !FindField(node, field); }
+  bool IsSensePositive(int node) const;  // also without a sense
+  int GetNodeId(int node) const;         // 0 for an attribute: its id names no owner
+
+  // Change one number of a field, or all from the first on. The field keeps its type: an integer
+  // loses the bytes that have no room, a real its fraction. A number without a place is dropped.
+  void SetField(int node, std::string_view field, int64_t value, size_t place = 0);
+  void SetRealField(int node, std::string_view field, double value, size_t place = 0);
+  void SetArrayField(int node, std::string_view field, std::span<const int32_t> values);
+  void SetRealArrayField(int node, std::string_view field, std::span<const double> values);
+
+  // Each answers the index of a new node, behind all others; 0 when the schema has no such type.
+  // What isn't given is 0.
+  int AppendNode(int nodeType, size_t variableCount = 0);
+  int CreateIntValuesNode(int32_t value) { return CreateIntArrayValuesNode({&value, 1}); }
+  int CreateIntArrayValuesNode(std::span<const int32_t> values);
+  int CreateRealValueNode(double value);
+  int CreateCharValuesNode(std::string_view text);
+  int CreateStringNode(std::string_view text);  // the name of an attribute definition
+
+  void DeleteNode(int node);  // fields that name it stay as they are
+  void DeleteNodesOfType(int nodeType);
+
+  // The nodes from the one that the field names on, each leading to the next by its "next",
+  // "forward" or "next_in_part", to the end or once round.
+  std::vector<int> CollectChain(int node, std::string_view field) const;
+
+  std::vector<int> CollectNodes(int nodeType) const;  // all of a type, by index
+
+  // The body or assembly that a node belongs to; 0 when there is none.
+  int FindPart(int node) const;
+
+ private:
+  template <class Number>
+  void SetNumbers(int node, std::string_view field, std::span<const Number> values, size_t place);
+};
