@@ -17,11 +17,16 @@ class Dtk_Body : public Dtk_Entity {
   static Dtk_BodyPtr CreateCopy(const Dtk_Body& other);  // everything but the streams is copied
 
   // --- Entities ---
-  Dtk_ID AddEntity(const Dtk_TopologicalEntityPtr& entity);  // kNoEntity for null
-  Dtk_TopologicalEntityPtr GetEntityById(Dtk_ID id) const;   // null for an unknown id
+  // The id of the entity, also when it is here already; kNoEntity for null and for one of another
+  // body.
+  Dtk_ID AddEntity(const Dtk_TopologicalEntityPtr& entity);
+  Dtk_TopologicalEntityPtr GetEntityById(Dtk_ID id) const;  // null for an unknown id
+  bool Holds(const Dtk_TopologicalEntity* entity) const;    // this very one
+  template <class T>
+  Dtk_tab<Dtk_SmartPtr<T>> GetEntities() const;  // of class T, in the order of their ids
   Dtk_ID GetLastId() const;
   size_t GetNumEntities(Dtk_TypeId type) const;
-  size_t GetTableSize() const;  // entry 0 included
+  size_t GetTableSize() const { return m_entities.Count(); }  // entry 0 included
   Dtk_tab<Dtk_EntityPtr> FindEntitiesByInfoId(int32_t id) const;
   Dtk_EntityPtr FindEntityByInfoId(int32_t id) const;
 
@@ -49,6 +54,8 @@ class Dtk_Body : public Dtk_Entity {
   bool HasFaces() const;
   bool HasMeshFaces() const;
   bool HasUnboundedClosedFaces() const;
+  int CheckFaces() const;     // the last finding of dtk_CheckFace, 0 for none
+  bool IsFromKernel() const;  // its geometry was read from a modelling kernel's data
 
   // --- Extent ---
   Dtk_Box GetBoundingBox() const;                  // of the topology
@@ -56,15 +63,16 @@ class Dtk_Body : public Dtk_Entity {
   Dtk_Result<Dtk_pnt> ComputeVertexCentroid() const;
   bool BoundInfiniteGeometry(double threshold, double size);  // whether something changed
 
-  Dtk_Result<Dtk_BodyPtr> CreateWireframeCopy() const;
+  Dtk_Result<Dtk_BodyPtr> CreateWireframeCopy() const;  // the borders of the faces as wires
 
   // --- Status and tolerance ---
   int GetBodyStatus() const { return m_bodyStatus; }  // open, closed or both
   void SetBodyStatus(int status) { m_bodyStatus = status; }
   int GetTopologyStatus() const { return m_topologyStatus; }  // the last finding
   void SetTopologyStatus(int status) { m_topologyStatus = status; }
-  Dtk_Result<double> GetTolerance() const;  // dtkWarningDefaultValue until it is set
-  void SetTolerance(double tolerance);
+  // dtkWarningDefaultValue until it is set.
+  Dtk_Result<double> GetTolerance() const { return m_tolerance.Get(); }
+  void SetTolerance(double tolerance) { m_tolerance.Set(tolerance); }
 
   void AddStream(const Dtk_StreamPtr& stream);
   size_t GetNumStreams() const;
@@ -78,16 +86,19 @@ class Dtk_Body : public Dtk_Entity {
   int Serialize(Dtk_SerialFile& file) override;  // dtkErrorNotYetImplemented
 
  private:
-  Dtk_Body();
-  Dtk_Body(const Dtk_Body& other);
-  ~Dtk_Body() override;  // entities that outlive their body forget it
+  Dtk_Body() = default;
+  Dtk_Body(const Dtk_Body&) = default;  // with the other's entities: CreateCopy replaces them
+  ~Dtk_Body() override;                 // entities that outlive their body forget it
 
-  Dtk_tab<Dtk_TopologicalEntityPtr> m_entities;  // by id; entry 0 stays null
+  // A new volume in a lump of its own. A flag other than 0 hides the lump.
+  Dtk_VolumePtr AddVolume(int32_t lumpFlag);
+  Dtk_tab<Dtk_ShellPtr> GetShells() const;  // those of lumps, then the open ones; each once
+
+  Dtk_tab<Dtk_TopologicalEntityPtr> m_entities{nullptr};  // by id; entry 0 stays null
   std::unordered_map<int, size_t> m_countByType;
   Dtk_tab<Dtk_ID> m_lumps, m_openShells;
   Dtk_tab<Dtk_StreamPtr> m_streams;
-  double m_tolerance = 1e-8;
-  bool m_hasTolerance = false;
+  Dtk_Tolerance m_tolerance;
   int m_topologyStatus = dtkErrorUnspecified;
   int m_bodyStatus = dtkErrorUnspecified;
 };
@@ -98,6 +109,36 @@ struct Dtk_Body::Wires {
 };
 
 template <class T>
+Dtk_tab<Dtk_SmartPtr<T>> Dtk_Body::GetEntities() const {
+  Dtk_tab<Dtk_SmartPtr<T>> entities;
+  entities.Reserve(GetNumEntities(T::kTypeId));
+  for (const Dtk_TopologicalEntityPtr& entity : m_entities)
+    if (auto match = Dtk_SmartPtr<T>::DynamicCastFrom(entity)) entities.PushBack(match);
+  return entities;
+}
+
+template <class T>
+Dtk_SmartPtr<T> Dtk_TopologicalEntity::Enter(const Dtk_SmartPtr<T>& entity,
+                                             const Dtk_BodyPtr& body) {
+  if (body) body->AddEntity(entity);
+  return entity;
+}
+
+template <class T>
 Dtk_SmartPtr<T> Dtk_TopologicalEntity::Find(Dtk_ID id) const {
   return m_body ? Dtk_SmartPtr<T>::DynamicCastFrom(m_body->GetEntityById(id)) : nullptr;
+}
+
+template <class T>
+Dtk_Result<Dtk_SmartPtr<T>> Dtk_TopologicalEntity::FindOr(int missing, Dtk_ID id) const {
+  const Dtk_SmartPtr<T> entity = Find<T>(id);
+  return {entity ? dtkNoError : missing, entity};
+}
+
+template <class T>
+Dtk_Result<Dtk_SmartPtr<T>> Dtk_TopologicalEntity::FindAt(size_t index, const Dtk_tab<Dtk_ID>& ids,
+                                                          int outOfRange, int missing) const {
+  const Dtk_Result<Dtk_ID> id = IdAt(index, ids, outOfRange);
+  if (!id) return {id.status};
+  return FindOr<T>(missing, *id);
 }

@@ -35,10 +35,10 @@ class Dtk_Coedge : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
-  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const override;
 
  private:
   Dtk_Coedge() = default;
+  Dtk_TopologicalEntityPtr Copy() const override;
 
   Dtk_CurvePtr m_uvCurve;
   Dtk_ID m_edge = kNoEntity, m_loop = kNoEntity;

@@ -30,8 +30,9 @@ class Dtk_Edge : public Dtk_TopologicalEntity {
   int AddCoedgeId(Dtk_ID coedge);  // dtkWarningNonManifoldTopology from the third one on
   void RemoveCoedgeId(Dtk_ID coedge);
 
-  Dtk_Result<double> GetTolerance() const;  // dtkWarningDefaultValue until it is set
-  void SetTolerance(double tolerance);
+  // dtkWarningDefaultValue until it is set.
+  Dtk_Result<double> GetTolerance() const { return m_tolerance.Get(); }
+  void SetTolerance(double tolerance) { m_tolerance.Set(tolerance); }
 
   bool IsOfType(Dtk_TypeId id) const override {
     return id == kTypeId || Dtk_TopologicalEntity::IsOfType(id);
@@ -39,14 +40,14 @@ class Dtk_Edge : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
-  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const override;
 
  private:
   Dtk_Edge() = default;
+  Dtk_TopologicalEntityPtr Copy() const override;
+  int SetVertex(Dtk_ID& end, const Dtk_VertexPtr& vertex);  // m_start or m_end
 
   Dtk_CurvePtr m_curve;
   Dtk_tab<Dtk_ID> m_coedges;
   Dtk_ID m_start = kNoEntity, m_end = kNoEntity;
-  double m_tolerance = 1e-8;
-  bool m_hasTolerance = false;
+  Dtk_Tolerance m_tolerance;
 };

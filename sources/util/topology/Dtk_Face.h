@@ -51,10 +51,10 @@ class Dtk_Face : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
-  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const override;
 
  private:
   Dtk_Face() = default;
+  Dtk_TopologicalEntityPtr Copy() const override;
 
   Dtk_SurfacePtr m_surface;
   Dtk_Domain m_domain;

@@ -19,6 +19,7 @@ class Dtk_Loop : public Dtk_TopologicalEntity {
   size_t GetNumCoedges() const { return m_coedges.Count(); }
   Dtk_Result<Dtk_ID> GetCoedgeId(size_t index) const;  // dtkTopologyLoopIsVertex for a vertex loop
   Dtk_Result<Dtk_OrientedCoedge> GetCoedge(size_t index) const;
+  Dtk_tab<Dtk_OrientedCoedge> GetCoedges() const;  // in the order in which the loop runs
   int AddCoedge(const Dtk_CoedgePtr& coedge, Dtk_Orientation orientation);
   int SetCoedge(size_t index, const Dtk_OrientedCoedge& coedge);
   void SetCoedges(const Dtk_tab<Dtk_OrientedCoedge>& coedges);
@@ -56,10 +57,10 @@ class Dtk_Loop : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
-  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const override;
 
  private:
   Dtk_Loop() = default;
+  Dtk_TopologicalEntityPtr Copy() const override { return new Dtk_Loop(*this); }
 
   Dtk_tab<Dtk_ID> m_coedges;
   Dtk_BitTab m_orientations;  // of m_coedges

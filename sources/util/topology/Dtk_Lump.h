@@ -25,10 +25,10 @@ class Dtk_Lump : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
-  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const override;
 
  private:
   Dtk_Lump() = default;
+  Dtk_TopologicalEntityPtr Copy() const override { return new Dtk_Lump(*this); }
 
   Dtk_tab<Dtk_ID> m_volumes;
   int m_status = dtkErrorUnspecified;

@@ -34,6 +34,7 @@ class Dtk_Shell : public Dtk_TopologicalEntity {
   int AddWireEdges(const Dtk_tab<Dtk_EdgePtr>& edges);
   int AddWirePoints(const Dtk_tab<Dtk_PointPtr>& points);
   int AddWireVertices(const Dtk_tab<Dtk_VertexPtr>& vertices);
+  void TurnFacesIntoWires();                                              // their surfaces stay
   Dtk_Result<Dtk_tab<Dtk_EntityPtr>> GetWireCurves(size_t wire) const;    // copies, and points
   Dtk_Result<Dtk_tab<Dtk_EntityPtr>> GetWireVertices(size_t wire) const;  // or edges
 
@@ -56,10 +57,10 @@ class Dtk_Shell : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
-  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const override;
 
  private:
   Dtk_Shell() = default;
+  Dtk_TopologicalEntityPtr Copy() const override { return new Dtk_Shell(*this); }
 
   Dtk_tab<Dtk_ID> m_faces, m_wires;
   Dtk_BitTab m_orientations;  // of m_faces

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
@@ -10,8 +11,26 @@
 // How an element is used: against its own direction, or in it.
 enum class Dtk_Orientation : uint8_t { kReversed = 0, kForward = 1, kUnset = 255 };
 
+// One that was never set counts as forward.
+inline bool IsForward(Dtk_Orientation orientation) {
+  return orientation != Dtk_Orientation::kReversed;
+}
+
+inline Dtk_Orientation OrientationOf(bool isForward) {
+  return isForward ? Dtk_Orientation::kForward : Dtk_Orientation::kReversed;
+}
+
 // A mark that may never have been set.
 enum class Dtk_Mark : uint8_t { kNo = 0, kYes = 1, kUnset = 255 };
+
+// How far geometry may stray: a default until somebody sets it.
+struct Dtk_Tolerance {
+  double value = 1e-8;
+  bool isSet = false;
+
+  Dtk_Result<double> Get() const { return {isSet ? dtkNoError : dtkWarningDefaultValue, value}; }
+  void Set(double tolerance) { *this = {tolerance, true}; }
+};
 
 // The id of an entity in its body: an index into the body's table. Entities name each other by it.
 using Dtk_ID = uint32_t;
@@ -29,7 +48,7 @@ class Dtk_TopologicalEntity : public Dtk_Entity {
   int Transform(const Dtk_transfo& transform) override;  // dtkTypeNotSupported: move the body
 
   // A copy with the same ids for another body, which the caller enters there.
-  virtual Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const = 0;
+  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const;
 
   Dtk_ID GetID() const { return m_id; }
   Dtk_Body* Body() const { return m_body; }
@@ -44,12 +63,31 @@ class Dtk_TopologicalEntity : public Dtk_Entity {
   Dtk_TopologicalEntity() = default;
   Dtk_TopologicalEntity(const Dtk_TopologicalEntity&) = default;
 
-  bool IsInBodyOf(const Dtk_TopologicalEntity& other) const;
+  virtual Dtk_TopologicalEntityPtr Copy() const = 0;  // with geometry of its own
 
-  // The entity of class T under this id in the own body, else null.
+  template <class T>
+  static Dtk_SmartPtr<T> Enter(const Dtk_SmartPtr<T>& entity, const Dtk_BodyPtr& body);
+
+  // Whether the own body holds the other entity. It doesn't hold null.
+  bool SharesBodyWith(const Dtk_TopologicalEntity* other) const;
+
+  // The entity of class T under this id in the own body, else null or the status.
   template <class T>
   Dtk_SmartPtr<T> Find(Dtk_ID id) const;
+  template <class T>
+  Dtk_Result<Dtk_SmartPtr<T>> FindOr(int missing, Dtk_ID id) const;
+  template <class T>
+  Dtk_Result<Dtk_SmartPtr<T>> FindAt(size_t index, const Dtk_tab<Dtk_ID>& ids,
+                                     int outOfRange = dtkErrorOutOfRange,
+                                     int missing = dtkErrorUnspecified) const;
 
+  static Dtk_Result<Dtk_ID> IdAt(size_t index, const Dtk_tab<Dtk_ID>& ids,
+                                 int outOfRange = dtkErrorOutOfRange);
+  static std::optional<size_t> IndexOf(Dtk_ID id, const Dtk_tab<Dtk_ID>& ids);
+  static void RemoveId(Dtk_ID id, Dtk_tab<Dtk_ID>& ids);  // the last one moves into its place
+
+  size_t SizeOf(size_t ownClass, const Dtk_tab<Dtk_ID>& ids,
+                const Dtk_Entity* geometry = nullptr) const;
   int SerializeId(Dtk_SerialFile& file);  // the entity's own record, then the id
 
  private:

@@ -17,8 +17,9 @@ class Dtk_Vertex : public Dtk_TopologicalEntity {
   int AddEdge(const Dtk_EdgePtr& edge);
   void AddEdgeId(Dtk_ID edge) { m_edges.PushBack(edge); }
 
-  Dtk_Result<double> GetTolerance() const;  // dtkWarningDefaultValue until it is set
-  void SetTolerance(double tolerance);
+  // dtkWarningDefaultValue until it is set.
+  Dtk_Result<double> GetTolerance() const { return m_tolerance.Get(); }
+  void SetTolerance(double tolerance) { m_tolerance.Set(tolerance); }
 
   bool IsOfType(Dtk_TypeId id) const override {
     return id == kTypeId || Dtk_TopologicalEntity::IsOfType(id);
@@ -26,13 +27,12 @@ class Dtk_Vertex : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
-  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const override;
 
  private:
   Dtk_Vertex() = default;
+  Dtk_TopologicalEntityPtr Copy() const override;
 
   Dtk_PointPtr m_point;
   Dtk_tab<Dtk_ID> m_edges;
-  double m_tolerance = 1e-8;
-  bool m_hasTolerance = false;
+  Dtk_Tolerance m_tolerance;
 };

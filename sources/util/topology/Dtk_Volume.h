@@ -30,10 +30,12 @@ class Dtk_Volume : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
-  Dtk_TopologicalEntityPtr CloneInBody(Dtk_Body& body) const override;
 
  private:
   Dtk_Volume() = default;
+  Dtk_TopologicalEntityPtr Copy() const override { return new Dtk_Volume(*this); }
+
+  int AddShellAs(const Dtk_ShellPtr& shell, Dtk_Mark outer, Dtk_Mark closed);
 
   Dtk_tab<Dtk_ID> m_shells;
   Dtk_ID m_lump = kNoEntity;

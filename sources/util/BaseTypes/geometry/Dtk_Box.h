@@ -35,6 +35,7 @@ struct Dtk_Box {
     max = {std::max(max.x, p.x), std::max(max.y, p.y), std::max(max.z, p.z)};
   }
   void Merge(const Dtk_Box& other) {
+    if (other.IsEmpty()) return;
     Merge(other.min);
     Merge(other.max);
   }

@@ -1,0 +1,65 @@
+// How large a body is, and an end for lines without one.
+#include <cmath>
+
+#include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/topology/Dtk_Body.h"
+#include "sources/util/topology/Dtk_Edge.h"
+#include "sources/util/topology/Dtk_Vertex.h"
+
+namespace {
+
+constexpr double kSmallestDiagonal = 1e-5;
+
+Dtk_tab<Dtk_pnt> VertexPoints(const Dtk_Body& body) {
+  Dtk_tab<Dtk_pnt> points;
+  for (const Dtk_VertexPtr& vertex : body.GetEntities<Dtk_Vertex>())
+    if (const Dtk_PointPtr point = vertex->GetPoint()) points.PushBack(point->GetPoint());
+  return points;
+}
+
+void MoveVertex(const Dtk_Result<Dtk_VertexPtr>& vertex, const Dtk_pnt& point) {
+  if (vertex) vertex.value->SetPoint(Dtk_Point::Create(point));
+}
+
+}  // namespace
+
+// A point tells one corner of the box, a curve two; less than three make no box to rely on. NURBS
+// curves are left to their vertices.
+Dtk_Result<Dtk_Box> Dtk_Body::ComputeBoundingBox() const {
+  const Dtk_tab<Dtk_pnt> points = VertexPoints(*this);
+  Dtk_Box box;
+  for (const Dtk_pnt& point : points) box.Merge(point);
+  size_t corners = points.Count();
+  for (const Dtk_EdgePtr& edge : GetEntities<Dtk_Edge>()) {
+    const Dtk_CurvePtr curve = edge->GetCurve(Dtk_Edge::Trim::kAsStored);
+    if (!curve || curve->GetType() == DTK_TYPE_NURBS_CURVE) continue;
+    if (const Dtk_Result<Dtk_Box> ofCurve = curve->GetBoundingBox()) {
+      box.Merge(*ofCurve);
+      corners += 2;
+    }
+  }
+  const bool isReliable = corners >= 3 && (box.max - box.min).Norm() >= kSmallestDiagonal;
+  return {isReliable ? dtkNoError : dtkWarningTopologyIncomplete, box};
+}
+
+Dtk_Result<Dtk_pnt> Dtk_Body::ComputeVertexCentroid() const {
+  const Dtk_tab<Dtk_pnt> points = VertexPoints(*this);
+  Dtk_dir sum;
+  for (const Dtk_pnt& point : points) sum += Dtk_dir(point);
+  if (points.Count() < 2) return {dtkWarningTopologyIncomplete, sum};
+  return {dtkNoError, sum / static_cast<double>(points.Count())};
+}
+
+bool Dtk_Body::BoundInfiniteGeometry(double threshold, double size) {
+  if (GetNumEntities(DTK_TYPE_FACE) > 1 || GetNumEntities(DTK_TYPE_EDGE) != 1) return false;
+  const Dtk_EdgePtr edge = GetEntities<Dtk_Edge>()[0];
+  const auto line = Dtk_LinePtr::DynamicCastFrom(edge->GetCurve(Dtk_Edge::Trim::kAsStored));
+  if (!line) return false;
+  const double length = std::abs(line->GetParamMax() - line->GetParamMin());
+  if (line->IsTrimmed() && length <= threshold) return false;
+  line->TrimByParameters(-size / 2, size / 2);
+  MoveVertex(edge->GetStartVertex(), line->StartPoint());
+  MoveVertex(edge->GetEndVertex(), line->EndPoint());
+  return true;
+}
