@@ -6,6 +6,7 @@
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Parabola.h"
+#include "sources/util/curves/Dtk_ParametricCurve.h"
 #include "sources/util/curves/Dtk_Polyline.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
 
@@ -27,6 +28,8 @@ Dtk_CurvePtr MakeCurve(int32_t type) {
       return Dtk_Hyperbola::Create(kPlacement, 1, 1);
     case DTK_TYPE_PARABOLA:
       return Dtk_Parabola::Create(kPlacement, 1);
+    case DTK_TYPE_PARAMETRIC_CURVE:
+      return Dtk_ParametricCurve::Create({.coefficients = 2, .segments = 1});
     case DTK_TYPE_NURBS_CURVE:
       return Dtk_NurbsCurve::Create(1, {0, 0, 1, 1}, {kStart, kEnd}, {});
     default:

@@ -28,6 +28,7 @@ DTK_HANDLE(Dtk_Conic);
 DTK_HANDLE(Dtk_Ellipse);
 DTK_HANDLE(Dtk_Hyperbola);
 DTK_HANDLE(Dtk_Parabola);
+DTK_HANDLE(Dtk_ParametricCurve);
 DTK_HANDLE(Dtk_Surface);
 DTK_HANDLE(Dtk_PlaneSurface);
 DTK_HANDLE(Dtk_NurbsSurface);

@@ -4,16 +4,14 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdio>
-#include <memory>
 
-#include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/curves/Dtk_Polyline.h"
+#include "tests/sources/util/EntityFile.h"
 
 namespace {
 
@@ -141,28 +139,8 @@ TEST(Dtk_CurveTest, MarksThatItWasMoved) {
   EXPECT_EQ(line->StartPoint(), (Dtk_pnt{0, 0, 21})) << "whoever moves shared curves asks the mark";
 }
 
-namespace {
-
-struct File {
-  std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream{std::tmpfile(), &std::fclose};
-
-  long Write(Dtk_Entity& entity) {
-    std::rewind(stream.get());
-    Dtk_SerialFile file(stream.get(), Dtk_SerialFile::kWrite);
-    EXPECT_EQ(entity.Serialize(file), dtkNoError);
-    return std::ftell(stream.get());
-  }
-  int Read(Dtk_Entity& entity) {
-    std::rewind(stream.get());
-    Dtk_SerialFile file(stream.get(), Dtk_SerialFile::kRead);
-    return entity.Serialize(file);
-  }
-};
-
-}  // namespace
-
 TEST(Dtk_CurveTest, ComesBackFromAFile) {
-  File file;
+  EntityFile file;
   const Dtk_LinePtr line = Dtk_Line::Create({1, 2, 3}, {4, 5, 6});
   const long trimmedSize = file.Write(*line);
   const Dtk_LinePtr readLine = Dtk_Line::CreateFromPointDirection({});
