@@ -1,0 +1,20 @@
+// The set of objects that a solid body keeps.
+#pragma once
+
+#include "ugw/om/base/StorableObject.h"
+#include "ugw/serial/Tables.h"
+
+namespace Dtk_Ugw::UGS::OM {
+
+struct Oset : Named<"UGS::OM::Oset", SubObject> {
+  JLTab<StrongLink<StorableObject>> slots;  // some are empty
+  int32_t count = 0, secondCount = 0;
+
+  // These objects in their order, then empty slots up to a power of two, 16 at least.
+  void Fill(const std::vector<ShaPtr<StorableObject>>& objects);
+
+  void Serialize(Flux& f) override { f(slots, count, secondCount); }
+  void CollectReferencedObjects(ReferencedObjects& objects) const override { objects.Add(slots); }
+};
+
+}  // namespace Dtk_Ugw::UGS::OM

@@ -1,0 +1,124 @@
+#include "ugw/om/solid/SolidRecords.h"
+
+#include "ugw/serial/Constants.h"
+
+namespace Dtk_Ugw::UGS::Solid {
+namespace {
+
+// Record areas of the modelling parameters below format 60.
+constexpr int32_t kUnitsArea = 0x10040;         // 0, density units
+constexpr int32_t kTolerancesArea = 0xC040020;  // density, distance and angle tolerance
+
+// Sets a value of such an area. The area must have the size that a new record gives it.
+template <class Area, class T>
+void SetInArea(const Parameter& record, int32_t code, size_t size, size_t i, T value) {
+  const auto area = record.FindValue<Area>(code);
+  if (area && area->value.size() == size) area->value[i] = value;
+}
+
+void SetTolerance(const Parameter& record, size_t i, double value) {
+  SetInArea<RM_double_record_area>(record, kTolerancesArea, 3, i, value);
+}
+
+}  // namespace
+
+void Topol::Serialize(Flux& f) {
+  RM_displayable_entity::Serialize(f);
+  f(entity, topolSubType);
+}
+
+Body::Body(UGBLOCID block, BodyKind kind)
+    : Named({block, 0, ParasolidType::kBody}, static_cast<int16_t>(kind)), secondBlock(block) {}
+
+void Body::InitContent(const std::vector<ShaPtr<Face>>& faces,
+                       const std::vector<ShaPtr<Edge>>& edges, const std::optional<Box>& box) {
+  std::vector<ShaPtr<OM::StorableObject>> content(faces.begin(), faces.end());
+  content.insert(content.end(), edges.begin(), edges.end());
+  topology = std::make_shared<OM::Oset>();
+  topology.GetObject()->Fill(content);
+  lostTopology = std::make_shared<OM::Oset>();
+  lostTopology.GetObject()->Fill({});
+  SetRecordFlags(0, 3, 0);
+
+  if (!box) return;
+  JLTab<double> corners(box->lowest.begin(), box->lowest.end());
+  corners.insert(corners.end(), box->highest.begin(), box->highest.end());
+  AddSubObject(std::make_shared<OM::OptDoubleValues>("m_cachedBodyBox", corners));
+}
+
+void Body::Serialize(Flux& f) {
+  Topol::Serialize(f);
+  f(topology, lostTopology, thirdSet, secondBlock);
+  if (f.format() == 60) f(constant<int8_t>(1));
+}
+
+void Body::CollectReferencedObjects(ReferencedObjects& objects) const {
+  for (const auto* set : {&topology, &lostTopology}) {
+    if (const auto content = set->GetObject()) content->CollectReferencedObjects(objects);
+  }
+}
+
+void SubBody::Serialize(Flux& f) {
+  Topol::Serialize(f);
+  f(body);
+}
+
+Face::Face(UGBLOCID block, ShaPtr<Body> body, ParasolidNID nodeId, SurfaceKind kind)
+    : Named(std::move(body), {block, nodeId, ParasolidType::kFace}, static_cast<int16_t>(kind)) {
+  SetRecordFlags(2, 3, 0);
+}
+
+void Face::Serialize(Flux& f) {
+  SubBody::Serialize(f);
+  if (f.format() == 60) f(constant<int32_t>(-1));
+  f(translucency, transpFlags);
+}
+
+Edge::Edge(UGBLOCID block, ShaPtr<Body> body, ParasolidNID nodeId, CurveKind kind)
+    : Named(std::move(body), {block, nodeId, ParasolidType::kEdge}, static_cast<int16_t>(kind)) {
+  SetRecordFlags(3, 3, 0);
+}
+
+Parameter::Parameter() {
+  auto& values = GetOptPointerValue();
+  values.AddIntRecordArea(kUnitsArea, {0, 0});
+  values.AddDoubleRecordArea(kTolerancesArea, {0, 0, 0});
+}
+
+void Parameter::SetParameter0(double newDensity, int32_t newDensityUnits, int format) {
+  if (format == 60) {
+    density = newDensity;
+    densityUnits = newDensityUnits;
+    return;
+  }
+  SetTolerance(*this, 0, newDensity);
+  if (newDensityUnits == -1) return;
+  SetInArea<RM_int_record_area>(*this, kUnitsArea, 2, 1, newDensityUnits);
+}
+
+void Parameter::SetParameter1(double newDistanceTolerance, int format) {
+  if (format == 60)
+    distanceTolerance = newDistanceTolerance;
+  else
+    SetTolerance(*this, 1, newDistanceTolerance);
+}
+
+void Parameter::SetParameter2(double newAngleTolerance, int format) {
+  if (format == 60)
+    angleTolerance = newAngleTolerance;
+  else
+    SetTolerance(*this, 2, newAngleTolerance);
+}
+
+void Parameter::Serialize(Flux& f) {
+  ES_base_parameter::Serialize(f);
+  if (f.format() != 49 && f.format() < 60) return;
+  f(optimizeCurveDistanceFactor, optimizeCurveAngleFactor);
+  if (f.format() == 49) return f(constant<int8_t>(0));
+  f(distanceTolerance, angleTolerance, density, facetDistanceTolerance, facetAngularTolerance);
+  f(facetMaximumWidth, facetMaximumChordLength, densityUnits, checkOptimizeCurve);
+  f(checkFacetMaximumWidth, checkFacetMaximumChordLength, treatDegree1SplineAsPolyline);
+  f(constant<int8_t>(1));
+}
+
+}  // namespace Dtk_Ugw::UGS::Solid
