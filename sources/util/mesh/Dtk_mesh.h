@@ -2,34 +2,24 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <span>
+#include <vector>
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
-#include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
-#include "sources/util/BaseTypes/values/Dtk_RGB.h"
 #include "sources/util/Dtk_Entity.h"
 #include "sources/util/mesh/VertexFormat.h"
 
 using Dtk_IndexTab = Dtk_tab<uint32_t>;
 
-// One vertex with all its fields; a mesh keeps those of its format.
-struct Dtk_MeshVertex {
-  Dtk_pnt position;
-  Dtk_dir normal;
-  Dtk_RGB color;
-  float u = 0, v = 0;
-  float extraFirst = 0, extraSecond = 0;
-};
-
 // Reads and writes outside the format or beyond the last vertex have no effect and say so.
 enum class Dtk_MeshAnswer : int { kDone = 0, kNoSuchVertex = 1, kNoSuchField = 2 };
 
-// Several files hold the class: vertices and faces here; joining, colours and scales in
-// MeshMerging; triangles in FaceTriangles; normals in VertexNormals; files in MeshStream and
-// StlFile.
+// A copy shares the attribute set; its faces have copies of theirs. Several files hold the class:
+// vertices and faces here; joining, colours and scales in MeshMerging; triangles in FaceTriangles
+// and TriangleStrips; what follows from triangles in VertexNormals and BoundaryPolylines; files in
+// MeshStream and StlFile.
 class Dtk_mesh : public Dtk_Entity {
  public:
   static constexpr Dtk_TypeId kTypeId = DTK_TYPE_MESH;
@@ -38,9 +28,10 @@ class Dtk_mesh : public Dtk_Entity {
   static Dtk_meshPtr CreateCopy(const Dtk_mesh& other) { return new Dtk_mesh(other); }
 
   // --- Format ---
-  uint32_t GetVertexFormat() const { return m_format; }
-  bool HasVertexFormat(uint32_t mask) const { return (m_format & mask) == mask; }
-  void SetVertexFormat(uint32_t format);  // kept fields keep their values
+  uint32_t GetVertexFormat() const { return m_layout.format; }
+  bool HasVertexFormat(uint32_t mask) const { return m_layout.Has(mask); }
+  // Kept fields keep their values. A format without any field changes nothing.
+  void SetVertexFormat(uint32_t format);
   const Dtk_VertexLayout& GetLayout() const { return m_layout; }
 
   // --- Vertices ---
@@ -50,6 +41,8 @@ class Dtk_mesh : public Dtk_Entity {
   Dtk_MeshVertex GetVertex(size_t i) const;   // absent fields as in a fresh vertex
   Dtk_pnt GetVertexPosition(size_t i) const;  // zero beyond the end
   Dtk_dir GetVertexNormal(size_t i) const;    // zero without normals
+  // That of the face where the face has the attribute, else the vertex's.
+  Dtk_dir GetVertexNormal(size_t i, const Dtk_mesh_face& face) const;
   Dtk_MeshAnswer SetVertex(size_t i, const Dtk_MeshVertex& vertex);
   Dtk_MeshAnswer SetVertexPosition(size_t i, const Dtk_pnt& position);
   Dtk_MeshAnswer SetVertexNormal(size_t i, const Dtk_dir& normal);
@@ -84,7 +77,7 @@ class Dtk_mesh : public Dtk_Entity {
   void ConvertAllToTriangles() { ConvertToTriangles(Kinds()); }
   void ConvertToTriangleStrips();
   void ComputeVertexNormals();
-  void ComputeTextureCoordinates();
+  bool ComputeTextureCoordinates();  // false when the format has none
   void AddBoundaryPolylines();
 
   // --- Other meshes ---
@@ -110,12 +103,19 @@ class Dtk_mesh : public Dtk_Entity {
  private:
   Dtk_mesh(uint32_t format, uint8_t creationFlag);
   Dtk_mesh(const Dtk_mesh& other);
-  ~Dtk_mesh() override;  // faces that outlive their mesh forget it
+  ~Dtk_mesh() override;
+
+  std::byte* Record(size_t i) { return m_vertices.data() + i * m_layout.stride; }
+  const std::byte* Record(size_t i) const { return m_vertices.data() + i * m_layout.stride; }
+  Dtk_MeshAnswer CanWrite(size_t i, uint32_t field) const;
+  void NoteTextureCoordinates(float u, float v);
+  void AddVerticesOf(const Dtk_mesh& other);
+  void AddFaceCopies(const Dtk_mesh& other, uint32_t firstVertex);
+  void DropFaces();  // those that somebody still holds forget the mesh
 
   uint32_t m_meshId = 0;
   uint8_t m_creationFlag;
   bool m_usesTexture = false;
-  uint32_t m_format;
   Dtk_VertexLayout m_layout;
   std::vector<std::byte> m_vertices;
   Dtk_tab<Dtk_mesh_facePtr> m_faces;

@@ -10,10 +10,10 @@
 // Vertices handed over together with elements. The indices beside them count from 0. Only positions
 // are needed.
 struct Dtk_MeshVertexData {
-  Dtk_tab<Dtk_pnt> positions;
-  Dtk_tab<Dtk_dir> normals;
-  Dtk_tab<Dtk_RGB> colors;
-  Dtk_tab<float> u, v;
+  Dtk_tab<Dtk_pnt> positions{};
+  Dtk_tab<Dtk_dir> normals{};
+  Dtk_tab<Dtk_RGB> colors{};
+  Dtk_tab<float> u{}, v{};
 };
 
 // The cylinder that a face lies on.
@@ -23,8 +23,9 @@ struct Dtk_mesh_cylinder_data {
   double radius = 0;
 };
 
-// Elements name the mesh's vertices. What adds elements answers false, and adds nothing, when they
-// can't be: too few indices, or triangles whose indices aren't a multiple of three.
+// Elements name the mesh's vertices; an index without vertex reads as one at the origin. What adds
+// elements answers false, and adds nothing, when they can't be: too few indices, triangles whose
+// indices aren't a multiple of three, or a face without mesh where one is needed.
 class Dtk_mesh_face : public Dtk_Object {
  public:
   static constexpr Dtk_TypeId kTypeId = DTK_TYPE_MESH_FACE;
@@ -33,7 +34,7 @@ class Dtk_mesh_face : public Dtk_Object {
   explicit Dtk_mesh_face(Dtk_mesh* mesh) : m_mesh(mesh) {}
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Object::IsOfType(id); }
   size_t GetSize() const override;
-  Dtk_mesh* GetMesh() const { return m_mesh; }
+  Dtk_mesh* GetMesh() const { return m_mesh; }  // null once the mesh is gone
 
   // --- Adding ---
   bool AddTriangles(const Dtk_IndexTab& indices);
@@ -105,6 +106,22 @@ class Dtk_mesh_face : public Dtk_Object {
 
  private:
   friend class Dtk_mesh;
+
+  uint32_t AppendVertices(const Dtk_MeshVertexData& vertices);  // the first one's index
+  bool AddElement(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices);
+  bool AddElementWithVertices(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices,
+                              const Dtk_MeshVertexData& vertices);
+  void AppendElements(const Dtk_mesh_face& other);
+  void MoveTo(Dtk_mesh& mesh, uint32_t firstVertex);  // whose vertices now begin there
+  void ReverseSurface();                              // turns the inside out
+  Dtk_pnt Position(uint32_t vertex) const;
+  Dtk_dir LoopNormal(const Dtk_IndexTab& loop) const;
+
+  // Calls visit with each index table: those of elements with a surface, or all.
+  template <class Face, class Visit>
+  static void VisitSurface(Face& face, const Visit& visit);
+  template <class Face, class Visit>
+  static void VisitAll(Face& face, const Visit& visit);
 
   Dtk_mesh* m_mesh;  // not held
   Dtk_IndexTab m_triangles;

@@ -1,0 +1,216 @@
+#include "sources/util/mesh/Dtk_mesh.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "sources/util/Dtk_Info.h"
+#include "sources/util/mesh/Dtk_mesh_face.h"
+
+namespace {
+
+constexpr float kSmallestTextureCoordinate = 1e-8f;
+
+// By the inverse transpose, so that it stays at right angles to the surface; of length 1.
+Dtk_dir TransformNormal(const Dtk_transfo& transform, const Dtk_dir& normal) {
+  const Dtk_dir &x = transform.GetXdir(), &y = transform.GetYdir(), &z = transform.GetZdir();
+  const Dtk_dir image =
+      normal.x * y.CrossProduct(z) + normal.y * z.CrossProduct(x) + normal.z * x.CrossProduct(y);
+  return (transform.IsRightHanded() ? image : -image).GetNormalized();
+}
+
+void TransformFaceAttributes(const Dtk_transfo& transform, Dtk_mesh_face& face) {
+  const Dtk_dir normal = face.GetNormalAttribute();
+  if (normal.Norm() > 0)
+    face.SetNormalAttribute(normal.Norm() * TransformNormal(transform, normal));
+  const Dtk_mesh_cylinder_data cylinder = face.GetCylinderData();
+  if (cylinder.axis.Norm() == 0) return;
+  const Dtk_dir axis = transform.TransformDir(cylinder.axis).GetNormalized();
+  const Dtk_dir radius = cylinder.radius * cylinder.axis.AnyPerpendicular();
+  face.SetCylinderData({cylinder.axis.Norm() * axis, transform.TransformPoint(cylinder.centre),
+                        transform.TransformDir(radius).Norm()});
+}
+
+}  // namespace
+
+Dtk_meshPtr Dtk_mesh::Create(uint32_t format, uint8_t creationFlag) {
+  return new Dtk_mesh(format, creationFlag);
+}
+
+Dtk_mesh::Dtk_mesh(uint32_t format, uint8_t creationFlag)
+    : m_creationFlag(creationFlag), m_layout(Dtk_VertexLayout::Of(format | kPosition)) {}
+
+Dtk_mesh::Dtk_mesh(const Dtk_mesh& other)
+    : Dtk_Entity(),
+      m_meshId(other.m_meshId),
+      m_creationFlag(other.m_creationFlag),
+      m_usesTexture(other.m_usesTexture),
+      m_layout(other.m_layout),
+      m_vertices(other.m_vertices) {
+  SetInfo(other.GetInfo());
+  AddFaceCopies(other, 0);
+}
+
+Dtk_mesh::~Dtk_mesh() { DropFaces(); }
+
+size_t Dtk_mesh::GetSize() const {
+  size_t size = Dtk_Entity::GetSize() + sizeof(Dtk_mesh) - sizeof(Dtk_Entity) + m_vertices.size();
+  for (const auto& face : m_faces) size += face->GetSize();
+  return size;
+}
+
+// --- Vertices ---
+
+void Dtk_mesh::SetVertexFormat(uint32_t format) {
+  const Dtk_VertexLayout layout = Dtk_VertexLayout::Of(format);
+  if (layout == m_layout || layout.stride == 0) return;
+  const size_t count = GetNumVertices();
+  std::vector<std::byte> vertices(count * layout.stride);
+  for (size_t i = 0; i < count; ++i)
+    layout.Write(vertices.data() + i * layout.stride, m_layout.Read(Record(i)));
+  m_vertices = std::move(vertices);
+  m_layout = layout;
+}
+
+uint32_t Dtk_mesh::AddVertex(const Dtk_MeshVertex& vertex) {
+  const size_t i = GetNumVertices();
+  m_vertices.resize(m_vertices.size() + m_layout.stride);
+  SetVertex(i, vertex);
+  return static_cast<uint32_t>(i);
+}
+
+void Dtk_mesh::ReserveVertices(size_t count) {
+  const size_t size = count * m_layout.stride;
+  // At least the double, so that a caller may reserve for each piece that it adds.
+  if (size > m_vertices.capacity()) m_vertices.reserve(std::max(size, 2 * m_vertices.capacity()));
+}
+
+Dtk_MeshVertex Dtk_mesh::GetVertex(size_t i) const {
+  return i < GetNumVertices() ? m_layout.Read(Record(i)) : Dtk_MeshVertex();
+}
+
+Dtk_pnt Dtk_mesh::GetVertexPosition(size_t i) const {
+  return i < GetNumVertices() ? m_layout.ReadPosition(Record(i)) : Dtk_pnt();
+}
+
+Dtk_dir Dtk_mesh::GetVertexNormal(size_t i) const {
+  return i < GetNumVertices() ? m_layout.ReadNormal(Record(i)) : Dtk_dir();
+}
+
+Dtk_dir Dtk_mesh::GetVertexNormal(size_t i, const Dtk_mesh_face& face) const {
+  const Dtk_dir normal = face.GetNormalAttribute();
+  return normal.Norm() > 0 ? normal : GetVertexNormal(i);
+}
+
+Dtk_MeshAnswer Dtk_mesh::CanWrite(size_t i, uint32_t field) const {
+  if (!HasVertexFormat(field)) return Dtk_MeshAnswer::kNoSuchField;
+  return i < GetNumVertices() ? Dtk_MeshAnswer::kDone : Dtk_MeshAnswer::kNoSuchVertex;
+}
+
+void Dtk_mesh::NoteTextureCoordinates(float u, float v) {
+  if (HasVertexFormat(kTexture) && std::max(std::abs(u), std::abs(v)) > kSmallestTextureCoordinate)
+    m_usesTexture = true;
+}
+
+Dtk_MeshAnswer Dtk_mesh::SetVertex(size_t i, const Dtk_MeshVertex& vertex) {
+  if (i >= GetNumVertices()) return Dtk_MeshAnswer::kNoSuchVertex;
+  m_layout.Write(Record(i), vertex);
+  NoteTextureCoordinates(vertex.u, vertex.v);
+  return Dtk_MeshAnswer::kDone;
+}
+
+Dtk_MeshAnswer Dtk_mesh::SetVertexPosition(size_t i, const Dtk_pnt& position) {
+  const Dtk_MeshAnswer answer = CanWrite(i, kPosition);
+  if (answer == Dtk_MeshAnswer::kDone) m_layout.WritePosition(Record(i), position);
+  return answer;
+}
+
+Dtk_MeshAnswer Dtk_mesh::SetVertexNormal(size_t i, const Dtk_dir& normal) {
+  const Dtk_MeshAnswer answer = CanWrite(i, kNormal);
+  if (answer == Dtk_MeshAnswer::kDone) m_layout.WriteNormal(Record(i), normal);
+  return answer;
+}
+
+Dtk_MeshAnswer Dtk_mesh::SetVertexColor(size_t i, const Dtk_RGB& color) {
+  const Dtk_MeshAnswer answer = CanWrite(i, kColor);
+  if (answer == Dtk_MeshAnswer::kDone) m_layout.WriteColor(Record(i), color);
+  return answer;
+}
+
+Dtk_MeshAnswer Dtk_mesh::SetTextureCoordinates(size_t i, float u, float v) {
+  const Dtk_MeshAnswer answer = CanWrite(i, kTexture);
+  if (answer != Dtk_MeshAnswer::kDone) return answer;
+  m_layout.WriteTextureCoordinates(Record(i), u, v);
+  NoteTextureCoordinates(u, v);
+  return answer;
+}
+
+// --- Faces ---
+
+Dtk_mesh_facePtr Dtk_mesh::GetMeshFace(size_t i) const {
+  return i < m_faces.Count() ? m_faces[i] : nullptr;
+}
+
+Dtk_mesh_facePtr Dtk_mesh::AddMeshFace() {
+  const Dtk_mesh_facePtr face = new Dtk_mesh_face(this);
+  m_faces.PushBack(face);
+  return face;
+}
+
+void Dtk_mesh::AddFaceCopies(const Dtk_mesh& other, uint32_t firstVertex) {
+  const size_t count = other.m_faces.Count();  // the other mesh may be this one
+  for (size_t i = 0; i < count; ++i) {
+    const Dtk_mesh_facePtr copy = new Dtk_mesh_face(*other.m_faces[i]);
+    if (copy->m_info) copy->m_info = copy->m_info->Clone();
+    copy->MoveTo(*this, firstVertex);
+    m_faces.PushBack(copy);
+  }
+}
+
+void Dtk_mesh::DropFaces() {
+  for (const auto& face : m_faces) face->m_mesh = nullptr;
+  m_faces.Clear();
+}
+
+size_t Dtk_mesh::GetNumPrimitives() const {
+  size_t count = 0;
+  for (const auto& face : m_faces) count += face->GetNumPrimitives();
+  return count;
+}
+
+Dtk_Result<Dtk_Box> Dtk_mesh::GetBoundingBox() const {
+  const size_t count = GetNumVertices();
+  if (count == 0) return {1};
+  Dtk_Box box;
+  for (size_t i = 0; i < count; ++i) box.Merge(GetVertexPosition(i));
+  return {dtkNoError, box};
+}
+
+// --- Attributes ---
+
+Dtk_RGB Dtk_mesh::GetColor() const { return GetInfo() ? GetInfo()->GetColor() : Dtk_RGB(); }
+
+void Dtk_mesh::SetDefaultColor(const Dtk_RGB& color) {
+  if (EditInfo().GetColorId() < 0) EditInfo().SetColor(color);
+}
+
+// --- Moving ---
+
+int Dtk_mesh::Transform(const Dtk_transfo& transform) {
+  if (transform.IsIdentity()) return dtkNoError;
+  for (size_t i = 0; i < GetNumVertices(); ++i) {
+    SetVertexPosition(i, transform.TransformPoint(GetVertexPosition(i)));
+    SetVertexNormal(i, TransformNormal(transform, GetVertexNormal(i)));
+  }
+  for (const auto& face : m_faces) {
+    if (!transform.IsRightHanded()) face->ReverseSurface();
+    TransformFaceAttributes(transform, *face);
+  }
+  return dtkNoError;
+}
+
+Dtk_meshPtr Dtk_mesh::CreateTransformedCopy(const Dtk_transfo& transform) const {
+  const Dtk_meshPtr copy = CreateCopy(*this);
+  copy->Transform(transform);
+  return copy;
+}
