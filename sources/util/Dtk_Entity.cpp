@@ -11,6 +11,8 @@ std::atomic<uint32_t> g_lastId{0};
 
 constexpr uint32_t kRecordMark = 0xEEEEEEEE;
 
+const Dtk_string kTransformed = "_dtk_transformed";
+
 }  // namespace
 
 uint32_t Dtk_Entity::LastId() { return g_lastId; }
@@ -49,8 +51,12 @@ int Dtk_Entity::Serialize(Dtk_SerialFile& file) {
 }
 
 int Dtk_Entity::ResetTransformedFlag() {
-  EditInfo().AddAttribute("_dtk_transformed", char{0});
+  EditInfo().AddAttribute(kTransformed, char{0});
   return dtkNoError;
+}
+
+void Dtk_Entity::SetTransformedFlag() {
+  if (m_info && m_info->GetAttributePtr(kTransformed)) m_info->AddAttribute(kTransformed, char{1});
 }
 
 void Dtk_Entity::SetInfo(const Dtk_InfoPtr& info) { m_info = info; }

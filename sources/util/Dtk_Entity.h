@@ -54,6 +54,8 @@ class Dtk_Entity : public Dtk_Object {
   Dtk_Entity(const Dtk_Entity& other);
   Dtk_Entity& operator=(const Dtk_Entity& other);
 
+  void SetTransformedFlag();  // once ResetTransformedFlag has made it
+
  private:
   Dtk_InfoPtr m_info;
   uint32_t m_id;

@@ -14,8 +14,6 @@ namespace {
 
 constexpr double kLengthTolerance = 0.001;  // chords that measure a curve or tell it straight
 
-const Dtk_string kTransformed = "_dtk_transformed";
-
 Dtk_tab<Dtk_pnt> ControlPoints(const Dtk_NurbsCurve& curve) {
   Dtk_tab<Dtk_pnt> points;
   points.Reserve(curve.GetNumPoints());
@@ -36,10 +34,8 @@ int Dtk_Curve::Transform(const Dtk_transfo& transform) {
     m_trim.end = transform.TransformPoint(m_trim.end);
   }
   ReleaseForms();
-  if (GetInfo()) {
-    Dtk_KernelData::TransformCurvePoints(*GetInfo(), transform);
-    if (GetInfo()->GetAttributePtr(kTransformed)) GetInfo()->AddAttribute(kTransformed, char{1});
-  }
+  if (GetInfo()) Dtk_KernelData::TransformCurvePoints(*GetInfo(), transform);
+  SetTransformedFlag();
   return dtkNoError;
 }
 

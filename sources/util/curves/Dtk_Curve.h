@@ -89,6 +89,9 @@ class Dtk_Curve : public Dtk_Entity {
   void SetTrim(const Trim& trim);
   void CopyBaseData(const Dtk_Curve& other);  // dimension and trim
 
+  // The domain of a curve that has no end of its own: the trim, if there is one.
+  Dtk_Result<Dtk_Range> TrimOrEndless() const;
+
   // A parameter beyond the domain of a curve that returns to its start, brought into it by whole
   // turns. Other parameters, and those of open curves, stay.
   double IntoDomain(double t) const;

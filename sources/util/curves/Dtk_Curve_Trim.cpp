@@ -125,6 +125,13 @@ Dtk_Result<Dtk_Range> Dtk_Curve::RangeBetween(const Dtk_pnt& start, const Dtk_pn
   return {dtkNoError, isClosed ? WayRound(range, domain, distance < kSameTrimPoint) : range};
 }
 
+Dtk_Result<Dtk_Range> Dtk_Curve::TrimOrEndless() const {
+  if (!IsTrimmed()) return {dtkNoError, {-kUnbounded, kUnbounded}};
+  const Dtk_Range range{GetParamMin(), GetParamMax()};
+  const bool isSettled = m_trim.mode == TrimMode::kByParameters;
+  return {isSettled ? dtkNoError : dtkErrorCannotCompute, range};
+}
+
 // Classes without a range of their own answer the trim as long as there is one.
 Dtk_Range Dtk_Curve::WholeDomain() const {
   const Trim trim = std::exchange(m_trim, Trim());

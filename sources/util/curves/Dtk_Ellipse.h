@@ -29,17 +29,20 @@ class Dtk_Ellipse : public Dtk_Conic {
   Dtk_Result<Dtk_Range> GetDomain() const override;
   Dtk_Result<Dtk_pnt> EvaluatePoint(double t) const override;
   Dtk_Result<Dtk_dir> EvaluateDerivative(double t, int order, Dtk_Extension) const override;
+  Dtk_Result<Dtk_dir> EvaluateTangent(double t) const override;  // by the angle, of any length
   Dtk_Result<double> GetParameterOfPoint(const Dtk_pnt& point) const override;
   Dtk_pnt GetStartPoint() const override;
   Dtk_pnt GetEndPoint() const override;
+  Dtk_Result<Dtk_Box> GetBoundingBox(bool fromDiscretisation) const override;
   Dtk_PolylinePtr Discretize(int samples, double tolerance) const override;
   void Reverse() override;
-  Dtk_Result<Dtk_dir> EvaluateTangent(double t) const override;
-  Dtk_Result<Dtk_Box> GetBoundingBox(bool fromDiscretisation) const override;
 
  private:
   Dtk_Ellipse(const Dtk_ConicPlacement& placement, double majorRadius, double minorRadius)
       : Dtk_Conic(placement), m_majorRadius(majorRadius), m_minorRadius(minorRadius) {}
+
+  void ShiftTrim(double angle);
+  Dtk_NurbsCurvePtr Convert(const Dtk_Range& rising) const override;
 
   double m_majorRadius, m_minorRadius;
 };

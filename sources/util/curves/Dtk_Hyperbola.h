@@ -30,13 +30,12 @@ class Dtk_Hyperbola : public Dtk_Conic {
   Dtk_Result<double> GetParameterOfPoint(const Dtk_pnt& point) const override;
   Dtk_pnt GetStartPoint() const override;
   Dtk_pnt GetEndPoint() const override;
-  Dtk_PolylinePtr Discretize(int samples, double tolerance) const override;
-  void Reverse() override;
-  Dtk_NurbsCurvePtr ToNurbs() const override;
 
  private:
   Dtk_Hyperbola(const Dtk_ConicPlacement& placement, double semiAxis, double semiImageAxis)
       : Dtk_Conic(placement), m_semiAxis(semiAxis), m_semiImageAxis(semiImageAxis) {}
+
+  Dtk_NurbsCurvePtr Convert(const Dtk_Range& rising) const override;
 
   double m_semiAxis, m_semiImageAxis;
 };

@@ -33,12 +33,7 @@ int Dtk_Line::Serialize(Dtk_SerialFile& file) {
   return file.Status();
 }
 
-Dtk_Result<Dtk_Range> Dtk_Line::GetDomain() const {
-  if (!IsTrimmed()) return {dtkNoError, {-kUnbounded, kUnbounded}};
-  const Dtk_Range range{GetParamMin(), GetParamMax()};
-  const bool isSettled = GetTrim().mode == TrimMode::kByParameters;
-  return {isSettled ? dtkNoError : dtkErrorCannotCompute, range};
-}
+Dtk_Result<Dtk_Range> Dtk_Line::GetDomain() const { return TrimOrEndless(); }
 
 Dtk_Result<Dtk_pnt> Dtk_Line::EvaluatePoint(double t) const {
   return {dtkNoError, m_line.point + t * m_line.direction};

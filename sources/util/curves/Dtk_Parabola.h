@@ -26,12 +26,12 @@ class Dtk_Parabola : public Dtk_Conic {
   Dtk_Result<double> GetParameterOfPoint(const Dtk_pnt& point) const override;
   Dtk_pnt GetStartPoint() const override;
   Dtk_pnt GetEndPoint() const override;
-  Dtk_PolylinePtr Discretize(int samples, double tolerance) const override;
-  void Reverse() override;
 
  private:
   Dtk_Parabola(const Dtk_ConicPlacement& placement, double focalDistance)
       : Dtk_Conic(placement), m_focalDistance(focalDistance) {}
+
+  Dtk_NurbsCurvePtr Convert(const Dtk_Range& rising) const override;
 
   double m_focalDistance;
 };

@@ -8,7 +8,7 @@ class Dtk_PlaneSurface : public Dtk_Surface {
  public:
   static constexpr Dtk_TypeId kTypeId = DTK_TYPE_PLANE;
 
-  // A zero V asks for the one that completes the frame. Null for directions that span no plane.
+  // U must lie in the plane, else null. A zero V asks for the one that completes the frame.
   static Dtk_PlaneSurfacePtr Create(const Dtk_Plane& plane, const Dtk_dir& u,
                                     const Dtk_dir& v = Dtk_dir());
   static Dtk_PlaneSurfacePtr CreateCopy(const Dtk_PlaneSurface& other) {
@@ -19,7 +19,7 @@ class Dtk_PlaneSurface : public Dtk_Surface {
   const Dtk_dir& GetNormal() const { return m_plane.normal; }
   const Dtk_dir& GetUDirection() const { return m_u; }
   const Dtk_dir& GetVDirection() const { return m_v; }
-  void NormalizeDirections();  // the bounded region stays
+  void NormalizeDirections();  // to length 1; the bounded region stays
 
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Surface::IsOfType(id); }
   size_t GetSize() const override;
@@ -32,7 +32,7 @@ class Dtk_PlaneSurface : public Dtk_Surface {
   Dtk_Result<Dtk_pnt> EvaluatePoint(double u, double v) const override;
   Dtk_Result<Dtk_dir> EvaluateNormal(double u, double v) const override;
   Dtk_Result<Dtk_dir> EvaluateDerivative(double u, double v, int uOrder, int vOrder) const override;
-  Dtk_NurbsSurfacePtr ToNurbs(const Dtk_Domain* box) const override;
+  Dtk_Result<Dtk_Box> GetBoundingBox() const override;
 
  private:
   Dtk_PlaneSurface(const Dtk_Plane& plane, const Dtk_dir& u, const Dtk_dir& v)
