@@ -1,0 +1,30 @@
+#include <gtest/gtest.h>
+
+#include "ugw/om/display/COLOR_table.h"
+
+namespace Dtk_Ugw::UGS {
+namespace {
+
+TEST(ColorTable, FindsTheNearestColor) {
+  COLOR_table table;
+  for (const auto& [red, green, blue] :
+       {std::array{1.0, 0.0, 0.0}, std::array{0.0, 0.0, 0.0}, std::array{0.8, 0.0, 0.2},
+        std::array{1.0, 1.0, 1.0}, std::array{0.8, 0.0, 0.2}}) {
+    const auto entry = std::make_shared<CLRDEF>();
+    entry->doubles = {red, green, blue};
+    table.GetOptPointerValue().AddComplexRecord(entry, OM::OptPointerValue::kJoin);
+  }
+  const struct {
+    Dtk_RGB color;
+    uint16_t index;
+  } cases[] = {
+      {{255, 0, 0}, 2},  // not 0, which has that very colour
+      {{255, 0, 0, 128}, 2}, {{60, 60, 60}, 1}, {{160, 160, 160}, 3}, {{255, 0, 0}, 2},
+  };
+  for (const auto& [color, index] : cases) EXPECT_EQ(table.FindNearestColor(color), index);
+
+  EXPECT_EQ(COLOR_table().FindNearestColor({255, 0, 0}), 1);  // without a palette
+}
+
+}  // namespace
+}  // namespace Dtk_Ugw::UGS

@@ -1,0 +1,27 @@
+// The colours of a part.
+#pragma once
+
+#include <map>
+
+#include "sources/util/BaseTypes/values/Dtk_RGB.h"
+#include "ugw/om/base/RM_entity.h"
+
+namespace Dtk_Ugw::UGS {
+
+// The palette: records name a colour by its index here. The colours are the CLRDEF records among
+// the table's record areas.
+struct COLOR_table : Named<"UGS::COLOR_table", RM_entity> {
+  // Never 0, which isn't for objects. Of two colours that are as near, the first. Alpha and index
+  // don't matter.
+  uint16_t FindNearestColor(const Dtk_RGB& color);
+
+ private:
+  std::map<Dtk_RGB, uint16_t> m_found;
+};
+
+// The colours of sketches. They are always the same, and other formats keep them elsewhere.
+struct RM_sketch_color_prefs : Named<"UGS::RM_sketch_color_prefs", OM::TaggedObject> {
+  void Serialize(Flux& f) override;
+};
+
+}  // namespace Dtk_Ugw::UGS
