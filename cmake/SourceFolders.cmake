@@ -19,3 +19,7 @@ nxpw_folder(ugw/writer USES ugw/file xt sources/util)
 # Transmit data.
 nxpw_folder(xt USES xt/graph)
 nxpw_folder(xt/graph USES sources/util/BaseTypes)
+
+# The host side. It calls ugw/writer too, but whoever links it chooses the writer: the plug-in has
+# the real one, tests have one that records.
+nxpw_folder(host USES framework sources/util)

@@ -1,0 +1,24 @@
+// Free curves, and the edges of bodies that have no transmit data.
+#pragma once
+
+#include <span>
+
+#include "host/CollectedModel.h"
+
+namespace ZEK {
+
+// The curves carry the name, visibility and colour of the entity that they belong to. What can't be
+// turned is reported as a loss; segments without a curve are passed over.
+class NXDTKCurveExporter {
+ public:
+  NXDTKCurveExporter(CollectedModel& model, const IEntity& owner) : model_(model), owner_(owner) {}
+
+  NXDTKGeometryProxyList Export(std::span<const ICurveData> segments) const;
+  NXDTKGeometryProxyList Export(std::span<const Edge> edges) const;
+
+ private:
+  CollectedModel& model_;
+  const IEntity& owner_;
+};
+
+}  // namespace ZEK
