@@ -1,12 +1,12 @@
 # Two commands for a newcomer: make example, make test. The rest is for those who work on the code.
 
-.PHONY: example test sanitize threads clean
+.PHONY: example test sanitize threads benchmark clean
 
 JOBS := $(shell nproc)
 
 example: build-release
-	build/release/save_model out/example-60.prt --format 60
-	build/release/save_model out/example-45.prt --format 45
+	build/release/save_model out/60/example.prt --format 60
+	build/release/save_model out/45/example.prt --format 45
 
 test: build-release
 	ctest --test-dir build/release --output-on-failure -j $(JOBS)
@@ -19,13 +19,18 @@ sanitize: build-sanitize
 threads: build-threads
 	ctest --test-dir build/threads --output-on-failure -j $(JOBS) -R Thread
 
+# What benchmarks/README.md tells of. Open CASCADE is needed for nothing else.
+benchmark: MORE_PACKAGES = libocct-modeling-data-dev
+benchmark: build-benchmark
+	build/benchmark/benchmarks
+
 build-%: packages
 	cmake --preset $* > /dev/null
 	cmake --build --preset $* -j $(JOBS)
 
 .PHONY: packages
 packages:
-	@tools/install-packages
+	@tools/install-packages $(MORE_PACKAGES)
 
 clean:
 	rm -rf build out

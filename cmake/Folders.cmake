@@ -3,16 +3,19 @@
 # Object libraries, because services enter themselves in lists when a program starts: the linker
 # would drop such an object file from an archive, since nobody names a symbol in it.
 
-# nxpw_folder(<folder> [RECURSE] [USES <folder>...] [LINKS <library>...])
-# The sources in a folder. USES names the folders that its code calls; their own ones follow.
+# nxpw_folder(<folder> [RECURSE] [WITHOUT <file>...] [USES <folder>...] [LINKS <library>...])
+# The sources in a folder, but for those that only a program takes. USES names the folders that its
+# code calls; their own ones follow.
 function(nxpw_folder folder)
-  cmake_parse_arguments(ARG "RECURSE" "" "USES;LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "RECURSE" "" "WITHOUT;USES;LINKS" ${ARGN})
   string(REPLACE "/" "." target "${folder}")
   if(ARG_RECURSE)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
   else()
     file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
   endif()
+  list(TRANSFORM ARG_WITHOUT PREPEND ${PROJECT_SOURCE_DIR}/${folder}/)
+  list(REMOVE_ITEM sources "" ${ARG_WITHOUT})
   set_property(GLOBAL PROPERTY NXPW_USES_${folder} "${ARG_USES}")
   set_property(GLOBAL PROPERTY NXPW_LINKS_${folder} "${ARG_LINKS}")
   if(NOT sources)

@@ -1,5 +1,8 @@
 # The folders of sources and who may call whom.
 nxpw_folder(framework)
+# The example program calls it too, but gets it from its library, as a host does.
+nxpw_folder(examples/save_model WITHOUT main.cpp PartContents.cpp)
+
 nxpw_folder(geom/numeric)
 nxpw_folder(sources/util/BaseTypes RECURSE USES geom/numeric
   LINKS Threads::Threads Freetype::Freetype LibLZMA::LibLZMA)

@@ -7,6 +7,8 @@
 #include <tuple>
 #include <vector>
 
+#include "framework/Export.h"
+
 namespace ZEK {
 
 // A point, a direction or a size; lengths in millimetres.
@@ -42,7 +44,7 @@ enum class TransmitVersion { k18 = 18, k33 = 33 };
 //   pin.Plane({0, 0, 0}, kDown, {{-1}});
 //   pin.Plane({0, 0, 25}, kUp, {{+2}});
 //   pin.Cylinder({0, 0, 0}, kUp, 4, Material::kInside, {{+1}, {-2}});
-class SolidSketch {
+class ZEK_API SolidSketch {
  public:
   using Loops = std::vector<std::vector<int>>;
   struct Hole {
