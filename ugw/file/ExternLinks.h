@@ -27,11 +27,19 @@ class Tail1 {
   // The block that it names, if that is one of this part file; else null.
   StandardBloc* GetTargetBlock() const;
 
+  // Gives it the new name if it has the old one.
+  void RenameFile(std::string_view oldName, std::string_view newName);
+
   void Serialize(Flux& f);
 
   int32_t index = -1;  // among the associated files of its block, set by the block
 
  private:
+  struct Parts {
+    std::string_view prefix, fileName, blockKey;
+  };
+  Parts Split() const;  // three empty parts for a text that can't be split
+
   const StandardBloc& m_owner;
   PrefixedString<int32_t> m_referenceText;  // "2", code, file name, blank, block key
   PrefixedString<int32_t> m_path;
@@ -50,6 +58,7 @@ struct Tail2 : Named<"ExternLinkNodes", OM::StorableObject> {
       : assocFile(std::move(assocFile)), object(std::move(object)) {}
 
   ShaPtr<Tail1> assocFile;
+  int32_t assocFileIndex = -1;        // as read: the block knows the file, or gets it later
   ShaPtr<OM::StorableObject> object;  // of the other block, which keeps it alive and releases it
 
   // Looks for the object in a block of this part file.
@@ -60,6 +69,9 @@ struct Tail2 : Named<"ExternLinkNodes", OM::StorableObject> {
     assocFile = nullptr;
     object = nullptr;
   }
+
+ private:
+  int32_t StoredTag() const;
 };
 
 }  // namespace UGS

@@ -1,9 +1,10 @@
 // The block of records: an object graph with all that a reader needs to rebuild it.
 #pragma once
 
-#include <map>
+#include <array>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "ugw/file/BigBloc.h"
@@ -46,6 +47,9 @@ class StandardBloc : public BigBloc, public BlockContext {
   void AddAssocFile(ShaPtr<Tail1> file);
   std::string GetFileName() const;  // of the part: its name and ".prt"
 
+  // Where the records lay in the block that was read, counted from behind its length.
+  const std::vector<RFlux::Range>& GetRecordPlaces() const { return m_recordPlaces; }
+
   // Records that couldn't be read whole.
   struct ReadFault {
     std::string className;
@@ -55,7 +59,16 @@ class StandardBloc : public BigBloc, public BlockContext {
   const std::vector<ReadFault>& GetReadFaults() const { return m_readFaults; }
 
   int Read(RFlux f) override;
-  void Write(WFlux& f) override;
+  void Write(WFlux& f) override { WriteAround(f, WriteRecords(f.format())); }
+
+  // The two halves of writing: the objects, one behind the other, and all that stands around them.
+  struct Records {
+    std::vector<std::byte> bytes;
+    std::vector<size_t> places;  // where each begins
+  };
+  Records WriteRecords(int format);
+  void WriteAround(WFlux& f, const Records& records);
+
   void ResolveExternLinks() override;
   void PrepareForSave() override;
   int FinalizeForSave() override;
@@ -74,17 +87,50 @@ class StandardBloc : public BigBloc, public BlockContext {
   bool HasBlock(uint32_t ugid) override;
 
  private:
+  static constexpr int32_t kHasAttributes = 0x100, kCompactRecords = 4;  // of m_flags
+
+  struct Counts {
+    size_t objects = 0, classes = 0, externLinks = 0, assocFiles = 0;
+  };
+  void SerializeHead(Flux& f, Counts& counts);
+  using CheckValues = std::array<uint32_t, 3>;
+  static CheckValues ComputeCheckValues(std::span<const std::byte> block, size_t countsEnd,
+                                        size_t tagsBegin);
+
+  struct Tables;
+  Tables ReadTables(RFlux& f, Counts& counts);
+  std::vector<std::string_view> CreateObjects(const Tables& tables);
+  void ReadRecords(std::span<const std::byte> block, int format, const Tables& tables,
+                   std::span<const std::string_view> classNames);
+  void ReadRecord(UGS::OM::StorableObject& object, std::string_view className, RFlux f);
+  void ReadTails(RFlux& f, size_t fileCount);
+
+  void WriteHead(WFlux& f);
+  size_t WriteClasses(WFlux& f);
+  void WriteTags(WFlux& f) const;
+  size_t WriteTails(WFlux& f) const;
+
+  void ClearTables();
+  void CollectObjects();
+  void GroupObjectsByClass();
+  void AssignTags();
+  void NumberObjects();
+
   int32_t m_version;
   int32_t m_flags;
   UGDate m_date;
   PrefixedString<int32_t> m_machineName;
+  PrefixedString<int32_t> m_fileName;  // as read; the current one is written
   UGS::TypePool m_typePool;
   std::vector<std::string> m_chainTable;
 
   ObjectTable m_objects;
+  std::unordered_map<int32_t, size_t> m_objectOfTag;
   std::vector<ShaPtr<Tail1>> m_assocFiles;
   std::vector<ShaPtr<UGS::Tail2>> m_externLinks;
+
   std::vector<std::weak_ptr<Serializable>> m_readObjects;  // they may have left the tables
+  std::vector<RFlux::Range> m_recordPlaces;
   std::vector<ReadFault> m_readFaults;
 
   std::unique_ptr<BlocContent> m_content;

@@ -30,6 +30,12 @@ class TypePool {
   void Write(WFlux& f);
 
  private:
+  void ReadOld(RFlux& f, bool hasAttributes);  // formats below 54
+  void ReadNew(RFlux& f, bool hasAttributes);
+  void AddBases(std::string_view name, int format);
+  void WriteOld(WFlux& f);
+  void WriteNew(WFlux& f);
+
   NameIndexTable m_classes, m_attributes;
   std::vector<int16_t> m_bases;
 };

@@ -1,10 +1,13 @@
-// The part files that NX saved, where they lie beside the checkout.
+// The part files that NX saved: those of the folder that NX_PART_FOLDER names, else those beside
+// the checkout.
 #pragma once
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -12,8 +15,12 @@
 inline std::vector<std::filesystem::path> RealPartFiles(std::string_view start = "") {
   std::vector<std::filesystem::path> files;
   std::error_code absent;
-  for (const auto& entry : std::filesystem::directory_iterator("../shared/formats/parts", absent))
-    if (entry.path().filename().string().starts_with(start)) files.push_back(entry.path());
+  const char* const named = std::getenv("NX_PART_FOLDER");
+  const std::filesystem::path folder = named ? named : "../shared/formats/parts";
+  for (const auto& entry : std::filesystem::directory_iterator(folder, absent)) {
+    const std::string name = entry.path().filename().string();
+    if (name.starts_with(start) && name.ends_with(".prt")) files.push_back(entry.path());
+  }
   std::ranges::sort(files);
   return files;
 }

@@ -22,6 +22,9 @@ struct SubObject : Named<"UGS::OM::SubObject", MethodicObject> {};
 struct StorableObject : Named<"UGS::OM::StorableObject", MethodicObject> {
   int32_t index = -1;  // its place, set by the block
 
+  // For the main object of a block that was read: all records are there, and nothing was added yet.
+  virtual void PrepareForSave() {}
+
   virtual bool IsTagged() const { return false; }
   virtual int32_t GetTag() const { return -1; }
 };

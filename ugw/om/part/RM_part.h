@@ -32,7 +32,7 @@ struct RM_part : Named<"UGS::RM_part", OM::VersionedObject> {
 
   // A file links the records of a list to a chain. Reading leaves the first ones in their lists;
   // this puts the others behind them. To be called once, when the block is read.
-  void PrepareForSave();
+  void PrepareForSave() override;
 
   void Serialize(Flux& f) override;
   void CollectReferencedObjects(ReferencedObjects& objects) const override;

@@ -39,24 +39,33 @@
 #include <span>
 #include <vector>
 
-#include "ugw/om/base/StorableObject.h"
+#include "ugw/om/registry/UnreadBloc.h"
 
 namespace Dtk_Ugw::UGS {
 
 struct ClassEntry {
   std::string_view name, base;
   ShaPtr<Serializable> (*make)();  // null: objects of this class are never made by its name
+  // For a record of another class that is read as this one; null for sub-objects.
+  ShaPtr<OM::StorableObject> (*makeUnread)(std::string_view className);
 };
 
 template <class T>
-constexpr ClassEntry Creatable() {
-  return {T::kClassName, T::Base::kClassName,
-          []() -> ShaPtr<Serializable> { return std::make_shared<T>(); }};
+constexpr ClassEntry BaseOnly() {
+  ClassEntry entry{T::kClassName, T::Base::kClassName, nullptr, nullptr};
+  if constexpr (std::derived_from<T, OM::StorableObject> && std::default_initializable<T>) {
+    entry.makeUnread = [](std::string_view className) -> ShaPtr<OM::StorableObject> {
+      return std::make_shared<UnreadBloc<T>>(className);
+    };
+  }
+  return entry;
 }
 
 template <class T>
-constexpr ClassEntry BaseOnly() {
-  return {T::kClassName, T::Base::kClassName, nullptr};
+constexpr ClassEntry Creatable() {
+  ClassEntry entry = BaseOnly<T>();
+  entry.make = []() -> ShaPtr<Serializable> { return std::make_shared<T>(); };
+  return entry;
 }
 
 // One list for each family, in a file of the same name in its folder.

@@ -1,0 +1,90 @@
+#include "ugw/file/TypePool.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "tests/ugw/serial/TestBlock.h"
+#include "ugw/file/BuiltinClasses.h"
+
+namespace Dtk_Ugw::UGS {
+namespace {
+
+using testing::ElementsAre;
+
+std::vector<std::byte> Written(TypePool& pool, int format) {
+  WFlux f(format);
+  pool.Write(f);
+  return f.TakeBytes();
+}
+
+TEST(TypePool, CompletesTheBasesOfItsClasses) {
+  for (int format : {45, 60}) {
+    TypePool written;
+    written.GetClassIndex("UGS::OM::RootObject");
+    written.GetClassIndex("UGS::RM_part");
+    written.GetAttributeIndex("first_record_area");  // owned by RM_entity, which has no object
+    const auto bytes = Written(written, format);
+
+    TypePool read;
+    RFlux f(bytes, format);
+    read.Read(f, static_cast<size_t>(written.ClassCount()), true);
+    EXPECT_EQ(f.Left(), 0u);
+    EXPECT_THAT(read.GetClassAncestry(0),
+                ElementsAre("UGS::OM::RootObject", "UGS::OM::TaggedObject",
+                            "UGS::OM::StorableObject", "UGS::OM::MethodicObject"));
+    EXPECT_THAT(read.GetClassAncestry(1),
+                ElementsAre("UGS::RM_part", "UGS::OM::VersionedObject", "UGS::OM::TaggedObject",
+                            "UGS::OM::StorableObject", "UGS::OM::MethodicObject"));
+    EXPECT_EQ(read.GetClassName(6), "UGS::RM_entity");
+    EXPECT_EQ(read.GetAttributeName(0), "first_record_area");
+  }
+}
+
+TEST(TypePool, Bytes) {
+  TypePool pool;
+  pool.GetClassIndex("UGS::OM::RootObject");
+  pool.GetClassIndex("UGS::RM_part");
+  const auto old = Written(pool, 45);
+  EXPECT_EQ(Hex(std::span(old).first(31)),
+            "02 00 05 00 03 00 04 00 FF FF 02 00 "  // bases
+            "06 0D 00 55 47 53 3A 3A 4F 4D 3A 3A 4D 65 74 61 01 00 00");
+  const auto current = Written(pool, 60);
+  EXPECT_EQ(Hex(std::span(current).first(4 + 19 + 13 + 37)),
+            "02 00 00 00 "                                                  // areas
+            "0D 00 55 47 53 3A 3A 4F 4D 3A 3A 4D 65 74 61 01 00 00 00 "     // UGS::OM::Meta
+            "07 00 55 47 53 3A 3A 52 4D 2F 00 00 00 "                       // UGS::RM
+            "00 00 13 00 55 47 53 3A 3A 4F 4D 3A 3A 52 6F 6F 74 4F 62 6A "  // UGS::OM::RootObject
+            "65 63 74 37 00 00 00 02 00 B0 4B A5 FE 91 1B F6 79");
+}
+
+TEST(TypePool, RefusesWhatTheFormatDoesNotHave) {
+  TypePool pool;
+  pool.GetClassIndex("UGS::Assy::ReferenceSet");
+  EXPECT_NO_THROW(Written(pool, 60));
+  EXPECT_THROW(Written(pool, 45), FluxError);
+}
+
+TEST(TypePool, DamagedTables) {
+  TypePool pool;
+  EXPECT_EQ(pool.GetClassIndex("NULL"), -1);
+  EXPECT_EQ(pool.GetClassName(-1), "NULL");
+  pool.GetClassIndex("UGS::OM::RootObject");
+  EXPECT_THROW(pool.GetClassName(1), FluxError);
+  EXPECT_THROW(pool.GetAttributeName(0), FluxError);
+
+  auto bytes = Written(pool, 45);
+  constexpr size_t kCount = 4;
+  for (int base : {0, 4, 0xFE}) {  // the class itself, and none that there is
+    bytes[0] = static_cast<std::byte>(base);
+    RFlux f(bytes, 45);
+    pool.Read(f, kCount, false);
+    EXPECT_THROW(pool.GetClassAncestry(0), FluxError) << base;
+  }
+  for (size_t size = 0; size < bytes.size(); ++size) {
+    RFlux f = RFlux(bytes, 45).Slice(size);
+    EXPECT_THROW(pool.Read(f, kCount, false), FluxError) << size;
+  }
+}
+
+}  // namespace
+}  // namespace Dtk_Ugw::UGS
