@@ -2,9 +2,15 @@
 
 #include <optional>
 
+#include "framework/JtLibrary.h"
 #include "sources/util/Dtk_Info.h"
 
 namespace ZEK {
+
+NXDTKEntityAttributes::NXDTKEntityAttributes(const IPolygonMesh& mesh)
+    : NXDTKEntityAttributes(static_cast<const IEntity&>(mesh)) {
+  renderStyles = JTUtilMeshUtil::QueryBodyColor(mesh);
+}
 
 void NXDTKApplyEntityAttributes(Dtk_Info& info, const NXDTKEntityAttributes& attributes,
                                 const ParasolidBridgeRenderStyleCache& styles) {

@@ -5,6 +5,7 @@
 
 namespace ZEK {
 
+// What can't be exported is reported as a loss.
 class NXDTKBrepExporter {
  public:
   NXDTKBrepExporter(CollectedModel& model, const IBrep& body) : model_(model), body_(body) {}
@@ -12,6 +13,9 @@ class NXDTKBrepExporter {
   NXDTKGeometryProxyList Export() const;
 
  private:
+  NXDTKGeometryProxyList ExportParasolidBodies() const;
+  NXDTKGeometryProxyList ExportEdges() const;
+
   CollectedModel& model_;
   const IBrep& body_;
 };

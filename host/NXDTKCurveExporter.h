@@ -14,9 +14,12 @@ class NXDTKCurveExporter {
   NXDTKCurveExporter(CollectedModel& model, const IEntity& owner) : model_(model), owner_(owner) {}
 
   NXDTKGeometryProxyList Export(std::span<const ICurveData> segments) const;
-  NXDTKGeometryProxyList Export(std::span<const Edge> edges) const;
+  NXDTKGeometryProxyList Export(std::span<const Edge> edges) const;  // in their directions
 
  private:
+  // Adds the curve, or the piece of it that an edge uses.
+  void Export(const ICurveData& data, const Edge* edge, NXDTKGeometryProxyList& proxies) const;
+
   CollectedModel& model_;
   const IEntity& owner_;
 };

@@ -1,11 +1,13 @@
 // Meshes as facet bodies.
 #pragma once
 
+#include <vector>
+
 #include "host/CollectedModel.h"
 
 namespace ZEK {
 
-// Null when nothing of the mesh could be used.
+// All polygon sets become one face. Those that aren't usable are left out and reported as losses.
 class NXDTKMeshExporter {
  public:
   NXDTKMeshExporter(CollectedModel& model, const IPolygonMesh& mesh) : model_(model), mesh_(mesh) {}
@@ -13,6 +15,8 @@ class NXDTKMeshExporter {
   NXDTKGeometryProxyPtr Export() const;
 
  private:
+  std::vector<const PolygonSet*> UsableSets() const;
+
   CollectedModel& model_;
   const IPolygonMesh& mesh_;
 };

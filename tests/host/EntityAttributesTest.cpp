@@ -9,22 +9,17 @@ namespace {
 using EntityAttributes = ExporterTest;
 
 TEST_F(EntityAttributes, GoOntoTheGeometry) {
-  auto& red = source.Add<MemoryRenderStyle>();
-  auto& blue = source.Add<MemoryRenderStyle>();
-  red.colour = {1, 0, 0};
-  blue.colour = {0, 0, 1};
-  model.RenderStyles().ConvertAndCache(red);
-  model.RenderStyles().ConvertAndCache(blue);
+  const UTF8String red = AddStyle({1, 0, 0}), blue = AddStyle({0, 0, 1});
   auto& entity = source.Add<MemoryPoint>(u"Spitze");
   entity.isVisible = false;
-  entity.renderStyles = {red.Id(), blue.Id()};
+  entity.renderStyles = {red, blue};
 
   NXDTKGeometryProxy proxy(Dtk_Point::Create({1, 2, 3}));
   Dtk_Info& info = proxy.Info();
   NXDTKApplyRenderStyleColorIfUndefined(info, {"unknown"}, model.RenderStyles());
   EXPECT_TRUE(info.GetColor().IsUndefined());
   NXDTKApplyEntityAttributes(info, NXDTKEntityAttributes(entity), model.RenderStyles());
-  NXDTKApplyRenderStyleColorIfUndefined(info, {blue.Id()}, model.RenderStyles());
+  NXDTKApplyRenderStyleColorIfUndefined(info, {blue}, model.RenderStyles());
   EXPECT_EQ(info.GetName(), u"Spitze");
   EXPECT_EQ(info.FindAttribute("NXNAME")->GetString(), u"Spitze");
   EXPECT_EQ(info.GetBlankedStatus(), 1);

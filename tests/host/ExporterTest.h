@@ -26,6 +26,14 @@ class ExporterTest : public testing::Test {
     ZEK::ParasolidBridgeSession::Stop();
   }
 
+  // The id of a render style that the model knows.
+  ZEK::UTF8String AddStyle(const ZEK::RGBColor& colour) {
+    auto& style = source.Add<ZEK::MemoryRenderStyle>();
+    style.colour = colour;
+    model.RenderStyles().ConvertAndCache(style);
+    return style.Id();
+  }
+
   // What was reported as lost, one "name: reason" each.
   static std::vector<std::string> Losses() {
     std::vector<std::string> losses;
