@@ -13,4 +13,5 @@ nxpw_tests(ugw/writer USES ugw/writer)
 nxpw_tests(xt/graph USES xt/graph framework LINKS z)
 
 nxpw_tests(host USES host)
-target_sources(test.host PRIVATE ${PROJECT_SOURCE_DIR}/ugw/writer/SanitizePartName.cpp)
+target_sources(test.host PRIVATE ${PROJECT_SOURCE_DIR}/ugw/writer/SanitizePartName.cpp
+  ${PROJECT_SOURCE_DIR}/examples/save_model/ExampleModel.cpp)

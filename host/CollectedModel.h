@@ -68,6 +68,7 @@ class CollectedModel {
   // --- Components and their places in assemblies ---
   void AddComponentExporter(const UTF8String& id, std::unique_ptr<NXDTKComponentExporter> exporter);
   NXDTKComponentExporter* ComponentExporter(const UTF8String& id) const;
+  size_t ComponentCount() const { return components_.size(); }
   void AddInstance(const UTF8String& id, NXDTKInstance instance);
   const NXDTKInstance* InstanceRecord(const UTF8String& id) const;
 

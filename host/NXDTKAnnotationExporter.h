@@ -5,7 +5,8 @@
 
 namespace ZEK {
 
-// Null for a callout that is neither.
+// Null for an empty callout. So are a callout that is neither and what the part's format can't
+// hold, but those are losses.
 class NXDTKAnnotationExporter {
  public:
   NXDTKAnnotationExporter(CollectedModel& model, const IAnnotationCallout& callout)
@@ -14,6 +15,8 @@ class NXDTKAnnotationExporter {
   NXDTKGeometryProxyPtr Export() const;
 
  private:
+  NXDTKGeometryProxyPtr Lose(const char* reason) const;
+
   CollectedModel& model_;
   const IAnnotationCallout& callout_;
 };

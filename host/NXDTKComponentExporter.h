@@ -1,7 +1,7 @@
 // What one part or assembly puts into its part file.
 #pragma once
 
-#include <memory>
+#include <optional>
 #include <vector>
 
 #include "framework/Components.h"
@@ -23,6 +23,12 @@ class NXDTKComponentExporter {
   const std::vector<UTF8String>& ChildIds() const { return childIds_; }  // geometry, sets
   const std::vector<const NXDTKInstance*>& Instances() const { return instances_; }
 
+  // Colours, tolerances and geometry into the part that the writer has open. Each piece of geometry
+  // goes in once, however often it is listed.
+  void Write() const;
+  // Takes an answer of the writer about something in this part: what it refused is a loss.
+  void Check(int status, const UTF8String& name) const;
+
  protected:
   NXDTKComponentExporter(CollectedModel& model, const IComponent& component);
 
@@ -31,6 +37,8 @@ class NXDTKComponentExporter {
   std::vector<const NXDTKInstance*> instances_;
 
  private:
+  void WritePreference(const char* title, const std::optional<double>& value) const;
+
   const IComponent& component_;
   const UTF8String filePath_;
   const UTF8String fileName_;

@@ -44,6 +44,9 @@ class NXDTKGeometryProxy {
   const Content& GetContent() const { return content_; }
   Dtk_Info& Info();  // name, visibility, colour, layer, groups
 
+  // Into the part that the writer has open; answers what the writer does.
+  int Write() const;
+
  private:
   Content content_;
 };
