@@ -50,6 +50,7 @@ std::span<const ClassEntry> AnnotationClasses() {
       BaseOnly<Annot::ObjectAssociativity>(),
       Creatable<Annot::ScreenPositionAssociativity>(),
       Creatable<Annot::LeaderAssociativity>(),
+      Creatable<Annot::LeaderOriginParms>(),
 
       Creatable<TOLCOM_parameter>(),
       Creatable<Annot::BalloonPrefs>(),

@@ -18,4 +18,9 @@ void Annot::LeaderAssociativity::Serialize(Flux& f) {
   f(constant<int16_t>(-1), constant<int8_t>(0), object);
 }
 
+void Annot::LeaderOriginParms::Serialize(Flux& f) {
+  POINT_parms::Serialize(f);
+  f(constant<int32_t>(0), constant<int32_t>(1), first, second);
+}
+
 }  // namespace Dtk_Ugw::UGS

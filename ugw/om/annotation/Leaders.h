@@ -3,7 +3,7 @@
 #pragma once
 
 #include "ugw/om/base/RM_displayable_entity.h"
-#include "ugw/serial/Tables.h"
+#include "ugw/om/geometry/GeometryParms.h"
 
 namespace Dtk_Ugw::UGS {
 
@@ -62,6 +62,12 @@ struct ScreenPositionAssociativity
 
 struct LeaderAssociativity : Named<"UGS::Annot::LeaderAssociativity", BaseAssociativity> {
   StrongLink<OM::StorableObject> object;
+
+  void Serialize(Flux& f) override;
+};
+
+struct LeaderOriginParms : Named<"UGS::Annot::LeaderOriginParms", POINT_parms> {
+  StrongLink<OM::StorableObject> first, second;
 
   void Serialize(Flux& f) override;
 };

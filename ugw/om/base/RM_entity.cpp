@@ -29,7 +29,8 @@ void RM_entity::SetOwner(const ShaPtr<RM_entity>& entity) {
 
 OM::OptPointerValue* RM_entity::FirstAsOptPointerValue() const {
   if (subObjects.items.empty()) return nullptr;
-  return dynamic_cast<OM::OptPointerValue*>(subObjects.items.front().get());
+  auto* values = dynamic_cast<OM::OptPointerValue*>(subObjects.items.front().get());
+  return values && values->attributeName == "first_record_area" ? values : nullptr;
 }
 
 OM::OptPointerValue& RM_entity::GetOptPointerValue() {

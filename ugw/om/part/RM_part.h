@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <unordered_map>
 
 #include "ugw/om/base/RM_entity.h"
 
@@ -39,8 +40,16 @@ struct RM_part : Named<"UGS::RM_part", OM::VersionedObject> {
   void ReleaseLinks(Flux& f) override;
 
  private:
-  std::map<uint32_t, List> m_lists;  // unsigned: codes 0 to 255 come first
-  bool m_hasAllRecords = false;      // else the chains hold the rest
+  bool Append(uint32_t code, ShaPtr<RM_entity> record);  // false for one that has a place already
+  void TakeFirst(uint32_t code, const StrongLink<RM_entity>& link);  // of a list that is read
+  void LinkChains(int format);
+  void SerializeFixedTable(Flux& f);
+  void SerializeCodedTable(Flux& f);
+  std::string GetApplicationName() const;
+
+  std::map<uint32_t, List> m_lists;                        // unsigned: codes 0 to 255 come first
+  std::unordered_map<const RM_entity*, uint32_t> m_codes;  // of the records in the lists
+  bool m_hasAllRecords = true;                             // else the chains hold the rest
   bool m_hasRecordInTwoLists = false;
 };
 

@@ -1,0 +1,149 @@
+#include "ugw/writer/RecordAttributes.h"
+
+#include <gmock/gmock.h>
+
+#include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "sources/util/Dtk_Info.h"
+#include "sources/util/Dtk_MetaData.h"
+#include "ugw/om/attributes/Attributes.h"
+#include "ugw/om/display/COLOR_table.h"
+#include "ugw/om/facet/JtBody.h"
+#include "ugw/om/part/RM_part.h"
+
+namespace Dtk_Ugw {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct RecordAttributes : testing::Test {
+  // Colours and line types live in the session.
+  void SetUp() override { ASSERT_EQ(Dtk_API::StartAPI(testing::TempDir()), 0); }
+  void TearDown() override {
+    info = nullptr;
+    Dtk_API::StopAPI(false);
+  }
+
+  static Dtk_MetaDataPtr Attribute(const char* title, const char* value,
+                                   const char* category = "") {
+    const auto attribute =
+        Dtk_MetaData::CreateMetaData(MetaDataTypeEnum::TypeUserAttribute, title, value, "STRING");
+    attribute->SetCategory(category);
+    return attribute;
+  }
+
+  static ShaPtr<UGS::COLOR_table> Palette() {
+    const auto table = std::make_shared<UGS::COLOR_table>();
+    for (double red : {0.0, 1.0, 0.5}) {
+      const auto color = std::make_shared<UGS::CLRDEF>();
+      color->doubles = {red, 0, 0};
+      table->GetOptPointerValue().AddComplexRecord(color, UGS::OM::OptPointerValue::kJoin);
+    }
+    return table;
+  }
+
+  std::string NameOf(const UGS::RM_entity& record) {
+    const auto area = record.FindValue<UGS::RM_one_complex_record_area>(UGS::NAMREC::kRecordCode);
+    return area ? area->value.GetObject()->strings3[0].text : "";
+  }
+
+  Dtk_InfoPtr info = Dtk_Info::Create();
+  UGS::RM_displayable_entity record;
+};
+
+TEST_F(RecordAttributes, Display) {
+  SetDisplayFromInfo(record, nullptr, nullptr);
+  EXPECT_EQ(record.color, 0x7FFF);
+
+  info->SetLayer(257);
+  info->SetColor({120, 0, 0});
+  info->SetBlankedStatus(1);
+  info->SetCurveThicknessInMM(0.35);
+  info->SetCurveLineType(3);
+  SetDisplayFromInfo(record, info, Palette().get());
+  EXPECT_EQ(record.layer, 257);
+  EXPECT_EQ(record.color, 2);
+  EXPECT_FALSE(record.isShown);
+  EXPECT_EQ(record.lineWidth, 8u);
+  EXPECT_EQ(record.lineFont, 3u);
+
+  // Without colour and with a layer that NX doesn't have.
+  const Dtk_InfoPtr plain = Dtk_Info::Create();
+  plain->SetLayer(258);
+  SetDisplayFromInfo(record, plain, Palette().get());
+  EXPECT_EQ(record.layer, 257);
+  EXPECT_EQ(record.color, 2);
+  EXPECT_TRUE(record.isShown);
+}
+
+TEST_F(RecordAttributes, Names) {
+  info->SetName("Pièce");
+  SetNameFromInfo(record, info, "NXNAME");
+  EXPECT_THAT(record.subObjects.items, IsEmpty());
+  SetNameFromInfo(record, info);
+  EXPECT_EQ(NameOf(record),
+            "Pi\xC3\xA8"
+            "ce");
+
+  UGS::RM_entity other;
+  info->AddAttribute("NXNAME", Dtk_string("X"));
+  SetNameFromInfo(other, info, "NXNAME");
+  EXPECT_EQ(NameOf(other), "X");
+}
+
+TEST_F(RecordAttributes, UserAttributesOfFormat45) {
+  SetUserAttributes(record, {Attribute("A", "1"), Attribute("B", "2", "C"), Attribute("D", "")},
+                    45);
+  ASSERT_EQ(record.GetOptPointerValue().stack.items.size(), 1u);
+  const auto area = record.FindValue<UGS::RM_complex_record_area>(UGS::ATTRBT::kRecordCode);
+  ASSERT_TRUE(area);
+  std::vector<std::string> texts;
+  for (const auto& item : area->value) {
+    for (const auto& text : item.GetObject()->strings4) texts.push_back(text.text);
+  }
+  EXPECT_THAT(texts, ElementsAre("A", "1", "B", "2", "D", ""));
+}
+
+// They have a container of their own, and names and links another.
+TEST_F(RecordAttributes, UserAttributesOfFormat60) {
+  SetUserAttributes(record, {}, 60);
+  EXPECT_THAT(record.subObjects.items, IsEmpty());
+
+  info->SetMetaData({Attribute("A", "1"), Attribute("B", "2", "C")});
+  SetUserAttributesFromInfo(record, info, 60);
+  record.GetOptPointerValue().SetName("X");
+  ASSERT_EQ(record.subObjects.items.size(), 2u);
+  const auto& list = dynamic_cast<const UGS::OM::OptPointerValue&>(*record.subObjects.items[1]);
+  EXPECT_EQ(list.attributeName, "m_userAttributeList");
+  ASSERT_EQ(list.stack.items.size(), 2u);
+  EXPECT_EQ(list.stack.items[0]->GetClassName(), "UGS::Attr::LWStringTAttribute");
+  const auto& last = dynamic_cast<const UGS::Attr::LWStringCAttribute&>(*list.stack.items[1]);
+  EXPECT_THAT((std::vector{last.title.text, last.value.text, last.category.text}),
+              ElementsAre("B", "2", "C"));
+}
+
+TEST_F(RecordAttributes, Translucency) {
+  EXPECT_EQ(GetTranslucency(nullptr), std::nullopt);
+  EXPECT_EQ(GetTranslucency(info), std::nullopt);
+  for (const auto& [alpha, percent] : {std::pair(0, 100), {128, 49}, {255, 0}}) {
+    info->SetColor({1, 2, 3, alpha});
+    EXPECT_EQ(GetTranslucency(info), percent);
+  }
+}
+
+TEST_F(RecordAttributes, JtBody) {
+  UGS::RM_part part;
+  part.AddToPartTab(28, Palette());
+  info->SetName("mesh");
+  info->SetColor({250, 0, 0});
+  const auto body = CreateJtBody(part, info);
+  EXPECT_THAT(part.GetPartTabList(139), ElementsAre(body));
+  EXPECT_EQ(NameOf(*body), "mesh");
+  const auto level =
+      std::dynamic_pointer_cast<UGS::Facet::JT::BodyLOD>(body->levels.at(0).GetObject());
+  ASSERT_TRUE(level);
+  EXPECT_THAT(level->colors, ElementsAre(1));
+}
+
+}  // namespace
+}  // namespace Dtk_Ugw
