@@ -20,8 +20,9 @@ nxpw_folder(ugw/file USES ugw/om sources/util/BaseTypes LINKS ${XXHASH_LIBRARY})
 nxpw_folder(ugw/writer USES ugw/file xt sources/util)
 
 # Transmit data.
-nxpw_folder(xt USES xt/graph)
+nxpw_folder(xt USES xt/graph xt/model)
 nxpw_folder(xt/graph USES sources/util/BaseTypes)
+nxpw_folder(xt/model USES sources/util/BaseTypes)
 
 # The host side. It calls ugw/writer too, but whoever links it chooses the writer: the plug-in has
 # the real one, tests have one that records.

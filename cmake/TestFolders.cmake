@@ -11,6 +11,7 @@ nxpw_tests(ugw/om USES ugw/om)
 nxpw_tests(ugw/file USES ugw/file)
 nxpw_tests(ugw/writer USES ugw/writer)
 nxpw_tests(xt/graph USES xt/graph framework LINKS z)
+nxpw_tests(xt/model USES xt/model)
 
 nxpw_tests(host USES host)
 target_sources(test.host PRIVATE ${PROJECT_SOURCE_DIR}/ugw/writer/SanitizePartName.cpp

@@ -4,6 +4,7 @@
 enum XMT_NodeType : int {
   kXmtTerminator = 1,
   kXmtBody = 12,
+  kXmtLimit = 41,
   kXmtList = 70,
   kXmtPointerListBlock = 74,
   kXmtAttributeName = 79,
@@ -14,4 +15,10 @@ enum XMT_NodeType : int {
   kXmtCharValues = 84,
   kXmtFeature = 90,
   kXmtFeatureMember = 91,
+  kXmtMesh = 189,
+  kXmtIntegerBlock = 190,
+  kXmtIntegerPool = 191,
+  kXmtRealBlock = 192,
+  kXmtVectorPool = 193,
+  kXmtMeshSurface = 201,
 };

@@ -192,6 +192,35 @@ int XMT_Lowlevel_Accessors::CreateStringNode(std::string_view text) {
   return node;
 }
 
+int XMT_Lowlevel_Accessors::AppendCopy(const XMT_Lowlevel_Accessors& other, int node) {
+  const int nodeType = other.GetNodeType(node);
+  const auto& type = m_graph.schema[nodeType];
+  if (!type) return 0;
+  const XMT_SchemaField* variable = type->VariableField();
+  const auto elements = variable ? other.FindField(node, variable->name) : std::nullopt;
+  const int copy = AppendNode(nodeType, elements ? elements->count : 1);
+  for (const XMT_SchemaField& field : type->Fields()) CopyField(other, node, field.name, copy);
+  return copy;
+}
+
+void XMT_Lowlevel_Accessors::CopyField(const XMT_Lowlevel_Accessors& other, int node,
+                                       std::string_view field, int copy) {
+  const auto from = other.FindField(node, field), to = FindField(copy, field);
+  if (!from || !to) return;
+  const size_t width = from->type.Size(), newWidth = to->type.Size();
+  if (width == newWidth) {
+    const std::byte* values = other.m_graph.records.data() + from->position;
+    std::copy_n(values, width * std::min(from->count, to->count),
+                m_graph.records.data() + to->position);
+  } else if (std::max(width, newWidth) <= sizeof(int32_t)) {
+    const int64_t allBits = (int64_t{1} << 8 * width) - 1;
+    size_t place = 0;
+    for (const int32_t value : other.GetIntArrayField(node, field)) {
+      SetField(copy, field, value & allBits, place++);
+    }
+  }
+}
+
 void XMT_Lowlevel_Accessors::DeleteNode(int node) {
   if (GetNodeType(node) == 0) return;
   m_graph.positions[static_cast<size_t>(node)] = m_graph.positions[0];

@@ -55,6 +55,9 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
   int CreateRealValueNode(double value);
   int CreateCharValuesNode(std::string_view text);
   int CreateStringNode(std::string_view text);  // the name of an attribute definition
+  // A node as in another graph, whose schema may be another one: fields keep their values by their
+  // names, and references their numbers. Integers of other widths count as unsigned ones.
+  int AppendCopy(const XMT_Lowlevel_Accessors& other, int node);
 
   void DeleteNode(int node);  // fields that name it stay as they are
   void DeleteNodesOfType(int nodeType);
@@ -71,4 +74,5 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
  private:
   template <class Number>
   void SetNumbers(int node, std::string_view field, std::span<const Number> values, size_t place);
+  void CopyField(const XMT_Lowlevel_Accessors& other, int node, std::string_view field, int copy);
 };
