@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "sources/util/BaseTypes/files/ByteRuns.h"
 #include "ugw/serial/Flux.h"
 
 namespace Dtk_Ugw {
@@ -39,6 +40,8 @@ class BigBloc {
   // what could be read stays. May throw a FluxError.
   virtual int Read(RFlux f) = 0;
   virtual void Write(WFlux& f) = 0;  // appends; throws a FluxError for what the format can't hold
+  // The rest of the block, where it is too large to be copied: bytes that lie in the block.
+  virtual Dtk_ByteRuns GetBulk() const { return {}; }
 
   // Once the file is read, in two passes over all blocks: links to other blocks find their objects,
   // then the block gets ready to be filled.

@@ -12,6 +12,9 @@
 
 namespace Dtk_Ugw {
 
+class ParasolidBloc;
+class StandardBloc;
+
 // The modelling preferences that a part stores.
 struct PartPreferences {
   double distanceTolerance = 0.001;
@@ -39,7 +42,7 @@ class File {
   int OpenFromSeed(std::span<const std::byte> seed);  // keeps its own header
   int OpenFromFile(const Dtk_string& path);           // either container
   int ReadFromBuffer(std::span<const std::byte> part, std::span<const std::byte> externalReferences,
-                     std::span<const std::byte> jtData);
+                     std::span<const std::byte> jtBytes);
 
   // Both halves of saving answer 0 or a status code. The first runs on the thread that filled the
   // part, the second on any other; a failure leaves the file that was there.
@@ -57,6 +60,8 @@ class File {
   T* GetBloc(BlocType type) const {
     return dynamic_cast<T*>(GetBlocByType(type));
   }
+  std::vector<ParasolidBloc*> GetParasolidBlocs() const;
+  std::vector<StandardBloc*> GetFBBlocs() const;
 
   // Numbers for what is added to the part.
   uint32_t NextBlocID() { return m_nextBlocID++; }
@@ -66,6 +71,8 @@ class File {
   BodyTags NextBodyTags();
 
  private:
+  int ReadBlocs(std::span<const std::byte> part);
+
   Header m_header;
   Dtk_string m_partName, m_outputPath;
   std::vector<std::unique_ptr<BigBloc>> m_blocs;

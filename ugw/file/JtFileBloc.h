@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "sources/util/BaseTypes/files/ByteRuns.h"
 #include "ugw/om/base/StorableObject.h"
 
 namespace Dtk_Ugw {
@@ -11,6 +12,7 @@ struct JtFileBloc {
   struct Chunk {
     ShaPtr<UGS::OM::StorableObject> record;  // of the mesh; null for a chunk that was read
     std::vector<std::byte> bytes;
+    int64_t tag = 0;  // of the record, as read
   };
   std::vector<Chunk> chunks;
 
@@ -19,7 +21,8 @@ struct JtFileBloc {
   }
 
   void Read(RFlux f);
-  void Write(WFlux& f) const;
+  void Write(WFlux& f) const;  // all but the chunks themselves: they follow from where they lie
+  Dtk_ByteRuns GetBulk() const;
 };
 
 }  // namespace Dtk_Ugw

@@ -27,6 +27,7 @@ class ParasolidBloc : public BigBloc {
 
   int Read(RFlux f) override;
   void Write(WFlux& f) override;
+  Dtk_ByteRuns GetBulk() const override { return {header, transmitData, trailer}; }
 };
 
 }  // namespace Dtk_Ugw

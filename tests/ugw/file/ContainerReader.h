@@ -2,19 +2,9 @@
 // published layouts forbid throws std::runtime_error, also where a more lenient reader gets by.
 #pragma once
 
-#include <map>
-#include <string>
 #include <vector>
 
 #include "tests/ugw/file/ByteCursor.h"
-
-// Where a stream lies in the file: the places of its parts, neighbours joined.
-using StreamRuns = std::vector<ByteSpan>;
-
-std::vector<std::byte> Joined(const StreamRuns& runs);
-
-// The streams of a compound document by path ("UG_PART/JT").
-std::map<std::string, StreamRuns> CompoundStreams(ByteSpan file);
 
 struct PartStreams {
   bool isCompound = false;

@@ -7,9 +7,9 @@
 #include <cstdlib>
 #include <map>
 
+#include "sources/util/BaseTypes/files/CompoundFile.h"
 #include "tests/ugw/file/ContainerReader.h"
 #include "tests/ugw/file/RealPartFiles.h"
-#include "ugw/file/CompoundFile.h"
 
 namespace {
 
@@ -45,8 +45,8 @@ Findings FindingsInParts(ByteSpan part, ByteSpan jt) {
   char* bytes = nullptr;
   size_t size = 0;
   std::FILE* file = open_memstream(&bytes, &size);
-  const std::array<Dtk_Ugw::CompoundStream, 2> streams = {{{u"JT", jt}, {u"UG_PART", part}}};
-  EXPECT_TRUE(Dtk_Ugw::WriteCompoundFile(file, u"UG_PART", streams));
+  const std::array<Dtk_CompoundStream, 2> streams = {{{u"JT", {jt}}, {u"UG_PART", {part}}}};
+  EXPECT_TRUE(dtk_WriteCompoundFile(file, u"UG_PART", streams));
   std::fclose(file);
   Findings findings = StructureFindings(std::as_bytes(std::span(bytes, size)));
   std::free(bytes);

@@ -4,16 +4,10 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <memory>
 
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
 
 namespace {
-
-struct CloseFile {
-  void operator()(std::FILE* stream) const { std::fclose(stream); }
-};
-using OpenFile = std::unique_ptr<std::FILE, CloseFile>;
 
 bool IsFolder(std::FILE* stream) {
   struct stat status;
@@ -60,7 +54,7 @@ Dtk_PathParts dtk_SplitPath(const Dtk_string& path) {
 }
 
 int dtk_CopyFile(const Dtk_string& destination, const Dtk_string& source) {
-  const OpenFile input(source.GetFileSize() > 0 ? source.FOpen("rb") : nullptr);
+  const Dtk_OpenFile input(source.GetFileSize() > 0 ? source.FOpen("rb") : nullptr);
   if (!input) return -1;
   auto output = Dtk_OutputFile::Create(destination);
   if (!output || !CopyStream(output->Stream(), input.get()) || output->Commit() != 0) return -2;
@@ -99,7 +93,7 @@ int dtk_AppendStreams(std::FILE* destination, std::FILE* first, std::FILE* secon
 std::FILE* Dtk_string::FOpen(const char* mode) const {
   if (IsEmpty() || !mode || !*mode) return nullptr;
   const int errorBefore = errno;
-  OpenFile stream(std::fopen(dtk_SystemPath(*this).c_str(), mode));
+  Dtk_OpenFile stream(std::fopen(dtk_SystemPath(*this).c_str(), mode));
   if (stream && IsFolder(stream.get())) stream.reset();  // fopen reads folders too
   errno = errorBefore;
   return stream.release();
@@ -127,10 +121,10 @@ bool Dtk_string::test_extension(const Dtk_string& extension) const {
   return GetExtension().icmp(extension) != 0;
 }
 
-bool Dtk_string::FileExists() const { return OpenFile(FOpen("rb")) != nullptr; }
+bool Dtk_string::FileExists() const { return Dtk_OpenFile(FOpen("rb")) != nullptr; }
 
 int64_t Dtk_string::GetFileSize() const {
-  return dtk_GetStreamSize(OpenFile(FOpen("rb")).get()).value;
+  return dtk_GetStreamSize(Dtk_OpenFile(FOpen("rb")).get()).value;
 }
 
 int Dtk_string::MakeDir() const { return mkdir(dtk_SystemPath(*this).c_str(), 0777); }

@@ -4,10 +4,17 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <memory>
 #include <string>
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
+
+struct Dtk_CloseFile {
+  void operator()(std::FILE* stream) const { std::fclose(stream); }
+};
+// A file that closes itself, for reading: nobody hears of it when closing fails.
+using Dtk_OpenFile = std::unique_ptr<std::FILE, Dtk_CloseFile>;
 
 // The path as the system's own functions take it: with "/" only.
 std::string dtk_SystemPath(const Dtk_string& path);

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "sources/util/BaseTypes/files/CompoundFile.h"
 #include "sources/util/BaseTypes/files/FilePaths.h"
-#include "sources/util/BaseTypes/session/CompoundDirectory.h"
 
 namespace {
 
@@ -134,13 +134,20 @@ bool FirstLineHolds(const Dtk_string& file, std::string_view text) {
   return std::string_view(start).substr(0, start.find('\n')).find(text) != std::string::npos;
 }
 
+bool IsCompoundDocument(const Dtk_string& file) { return StartsWith(file, "\xD0\xCF\x11\xE0"); }
+
+bool IsCompoundDocumentWith(const Dtk_string& path, std::u16string_view name) {
+  const Dtk_OpenFile file(path.FOpen("rb"));
+  return file && dtk_CompoundFileHolds(file.get(), name);
+}
+
 // The two containers of part files.
 bool IsNxPart(const Dtk_string& file) {
-  return StartsWith(file, "SPLMSSTR") || dtk_CompoundDocumentHolds(file, u"UG_PART");
+  return StartsWith(file, "SPLMSSTR") || IsCompoundDocumentWith(file, u"UG_PART");
 }
 
 bool IsSolidWorksPart(const Dtk_string& file) {
-  return dtk_CompoundDocumentHolds(file, u"swXmlContents");
+  return IsCompoundDocumentWith(file, u"swXmlContents");
 }
 
 // Records of 80 bytes, the last of which is a mark of four bytes and blanks.
@@ -171,8 +178,7 @@ std::optional<Dtk_FileType> FindTypeByContent(const Dtk_string& file,
     return MakeType(12, Kind::kOther, extension == ".asm" ? 14 : 13);
   }
   if (extension == ".drw" && isProE()) return MakeType(33, Kind::kDrawing, 34);
-  if (extension == ".art" && !StartsWith(file, kCompoundSignature))
-    return MakeType(62, Kind::kOther);
+  if (extension == ".art" && !IsCompoundDocument(file)) return MakeType(62, Kind::kOther);
   return std::nullopt;
 }
 

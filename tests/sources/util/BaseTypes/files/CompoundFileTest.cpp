@@ -1,4 +1,4 @@
-#include "ugw/file/CompoundFile.h"
+#include "sources/util/BaseTypes/files/CompoundFile.h"
 
 #include <gtest/gtest.h>
 
@@ -9,15 +9,12 @@
 #include <memory>
 #include <string>
 
-#include "tests/ugw/file/ContainerReader.h"
+#include "sources/util/BaseTypes/files/FilePaths.h"
+#include "tests/sources/util/BaseTypes/files/CompoundReader.h"
 #include "tests/ugw/file/RealPartFiles.h"
 
 namespace {
 
-using Dtk_Ugw::CompoundContent;
-using Dtk_Ugw::CompoundStream;
-using Dtk_Ugw::ReadCompoundFile;
-using Dtk_Ugw::WriteCompoundFile;
 using Bytes = std::vector<std::byte>;
 
 constexpr size_t kSector = 4096;
@@ -55,6 +52,14 @@ class MemoryFile {
   std::unique_ptr<std::FILE, decltype(&std::fclose)> m_stream;
 };
 
+Dtk_OpenFile Opened(ByteSpan file) {
+  return Dtk_OpenFile(fmemopen(const_cast<std::byte*>(file.data()), file.size(), "rb"));
+}
+
+std::optional<Dtk_CompoundContent> ReadDocument(ByteSpan file, std::u16string_view storage) {
+  return dtk_ReadCompoundFile(Opened(file).get(), storage);
+}
+
 Bytes Pattern(size_t size) {
   Bytes bytes(size);
   for (size_t i = 0; i < size; ++i) bytes[i] = static_cast<std::byte>(i * 2654435761u >> 24);
@@ -80,8 +85,9 @@ Bytes SmallDocument() {
   const Bytes jt = Pattern(100);
   const Bytes part = Pattern(5000);
   MemoryFile file(1 << 20);
-  EXPECT_TRUE(WriteCompoundFile(file.Stream(), u"UG_PART",
-                                std::array<CompoundStream, 2>{{{u"JT", jt}, {u"UG_PART", part}}}));
+  EXPECT_TRUE(dtk_WriteCompoundFile(
+      file.Stream(), u"UG_PART",
+      std::array<Dtk_CompoundStream, 2>{{{u"JT", {jt}}, {u"UG_PART", {part}}}}));
   return {file.Written().begin(), file.Written().end()};
 }
 
@@ -93,13 +99,16 @@ TEST(CompoundFile, StreamsOfAllSizesComeBack) {
       {u"C", Pattern(4096)},
       {u"a", Pattern(1)},
       {u"thirty-one characters are a lot", Pattern(4097)}};
-  std::vector<CompoundStream> written;
-  for (const auto& [name, bytes] : streams) written.push_back({name, bytes});
+  std::vector<Dtk_CompoundStream> written;
+  for (const auto& [name, bytes] : streams) {
+    const ByteSpan all = bytes;
+    written.push_back({name, {all.first(bytes.size() / 3), all.subspan(bytes.size() / 3)}});
+  }
   MemoryFile file(10 << 20);
-  ASSERT_TRUE(WriteCompoundFile(file.Stream(), u"Parts", written));
+  ASSERT_TRUE(dtk_WriteCompoundFile(file.Stream(), u"Parts", written));
 
   const std::map<std::string, StreamRuns> found = CompoundStreams(file.Written());
-  const std::optional<CompoundContent> read = ReadCompoundFile(file.Written(), u"Parts");
+  const std::optional<Dtk_CompoundContent> read = ReadDocument(file.Written(), u"Parts");
   ASSERT_TRUE(read);
   EXPECT_EQ(found.size(), streams.size());
   EXPECT_EQ(read->size(), streams.size());
@@ -109,7 +118,7 @@ TEST(CompoundFile, StreamsOfAllSizesComeBack) {
     EXPECT_TRUE(Holds(found.at(path), bytes)) << path;
     EXPECT_TRUE(read->at(name) == bytes) << path;
   }
-  EXPECT_FALSE(ReadCompoundFile(file.Written(), u"parts"));
+  EXPECT_FALSE(ReadDocument(file.Written(), u"parts"));
 }
 
 // The header lists 109 sectors of the table, enough for 436 MiB.
@@ -122,30 +131,31 @@ TEST(CompoundFile, LargeDocuments) {
     stream[i] = static_cast<std::byte>(1 + (i >> 20) % 251);
 
   MemoryFile file(kSize + (1 << 20));
-  ASSERT_TRUE(WriteCompoundFile(file.Stream(), u"UG_PART",
-                                std::array<CompoundStream, 1>{{{u"UG_PART", stream}}}));
+  ASSERT_TRUE(dtk_WriteCompoundFile(file.Stream(), u"UG_PART",
+                                    std::array<Dtk_CompoundStream, 1>{{{u"UG_PART", {stream}}}}));
   EXPECT_TRUE(Holds(CompoundStreams(file.Written()).at("UG_PART/UG_PART"), stream));
 
   MemoryFile none(1 << 20);
-  const std::array<CompoundStream, 5> twoGigabytes = {
-      {{u"a", stream}, {u"b", stream}, {u"c", stream}, {u"d", stream}, {u"e", stream}}};
-  EXPECT_FALSE(WriteCompoundFile(none.Stream(), u"UG_PART", twoGigabytes));
+  const std::array<Dtk_CompoundStream, 5> twoGigabytes = {
+      {{u"a", {stream}}, {u"b", {stream}}, {u"c", {stream}}, {u"d", {stream}}, {u"e", {stream}}}};
+  EXPECT_FALSE(dtk_WriteCompoundFile(none.Stream(), u"UG_PART", twoGigabytes));
   EXPECT_TRUE(none.Written().empty());
 }
 
 TEST(CompoundFile, ReportsFailedWrites) {
   const Bytes part = Pattern(5000);
-  const std::array<CompoundStream, 1> streams = {{{u"UG_PART", part}}};
+  const std::array<Dtk_CompoundStream, 1> streams = {{{u"UG_PART", {part}}}};
   MemoryFile whole(1 << 20);
-  ASSERT_TRUE(WriteCompoundFile(whole.Stream(), u"UG_PART", streams));
+  ASSERT_TRUE(dtk_WriteCompoundFile(whole.Stream(), u"UG_PART", streams));
   for (const size_t capacity : {size_t{0}, size_t{4000}, whole.Written().size() - 1}) {
     MemoryFile file(capacity);
-    EXPECT_FALSE(WriteCompoundFile(file.Stream(), u"UG_PART", streams)) << capacity;
+    EXPECT_FALSE(dtk_WriteCompoundFile(file.Stream(), u"UG_PART", streams)) << capacity;
   }
 }
 
 // As other programs save it: version 3, sectors of 512 bytes. The stream lies in the file from back
-// to front, and its table is so long that two more sectors are needed to list the table's own.
+// to front, and its table is so long that two more sectors are needed to list the table's own. The
+// directory begins in the first sector and ends in the last one.
 Bytes Version3Document(const Bytes& stream) {
   constexpr size_t kSectorSize = 512;
   constexpr uint32_t kEnd = 0xFFFFFFFE;
@@ -153,7 +163,8 @@ Bytes Version3Document(const Bytes& stream) {
   const auto streamEnd = static_cast<uint32_t>(stream.size() / kSectorSize + 1);
   const uint32_t firstList = streamEnd + kTables;
   const auto place = [](uint32_t sector) { return (sector + 1) * kSectorSize; };
-  Bytes file(place(firstList + 2));
+  const uint32_t directoryEnd = firstList + 2;
+  Bytes file(place(directoryEnd + 1));
   const auto put = [&file](size_t at, std::initializer_list<uint32_t> values) {
     for (const uint32_t value : values) {
       std::memcpy(file.data() + at, &value, sizeof(value));
@@ -167,12 +178,13 @@ Bytes Version3Document(const Bytes& stream) {
   for (uint32_t i = 0; i < 109; ++i) put(76 + 4 * i, {streamEnd + i});
   for (uint32_t i = 0; i < 127; ++i) put(place(firstList) + 4 * i, {streamEnd + 109 + i});
   put(place(firstList) + 4 * 127, {firstList + 1, streamEnd + 109 + 127});
-  std::fill(file.end() - kSectorSize + 4, file.end(), std::byte{0xFF});
-  put(file.size() - 4, {kEnd});
+  std::fill_n(file.begin() + place(firstList + 1) + 4, kSectorSize - 4, std::byte{0xFF});
+  put(place(firstList + 2) - 4, {kEnd});
 
   const size_t table = place(streamEnd);
   std::fill_n(file.begin() + table, kTables * kSectorSize, std::byte{0xFF});
-  put(table, {kEnd, kEnd});
+  put(table, {directoryEnd, kEnd});
+  put(table + 4 * directoryEnd, {kEnd});
   for (uint32_t i = 2; i < streamEnd; ++i) put(table + 4 * i, {i - 1});
   for (uint32_t i = 0; i < kTables; ++i) put(table + 4 * (streamEnd + i), {0xFFFFFFFD});
   put(table + 4 * firstList, {0xFFFFFFFC, 0xFFFFFFFC});
@@ -180,16 +192,15 @@ Bytes Version3Document(const Bytes& stream) {
     std::copy_n(stream.begin() + (streamEnd - 1 - i) * kSectorSize, kSectorSize,
                 file.begin() + place(i));
 
-  const auto putEntry = [&](uint32_t index, char name, uint32_t kind, uint32_t child) {
-    const size_t entry = place(0) + 128 * index;
+  const auto putEntry = [&](size_t entry, char name, uint32_t kind, uint32_t child) {
     file[entry] = static_cast<std::byte>(name);
     put(entry + 64, {4 | kind << 16, 0xFFFFFFFF, 0xFFFFFFFF, child});
   };
-  putEntry(0, 'R', 5, 1);
-  putEntry(1, 'P', 1, 2);
-  putEntry(2, 'S', 2, 0xFFFFFFFF);
+  putEntry(place(0), 'R', 5, 1);
+  putEntry(place(0) + 128, 'P', 1, 4);
+  putEntry(place(directoryEnd), 'S', 2, 0xFFFFFFFF);
   put(place(0) + 116, {kEnd});
-  put(place(0) + 2 * 128 + 116, {streamEnd - 1, static_cast<uint32_t>(stream.size()), 0xABCD});
+  put(place(directoryEnd) + 116, {streamEnd - 1, static_cast<uint32_t>(stream.size()), 0xABCD});
   return file;
 }
 
@@ -197,14 +208,16 @@ TEST(CompoundFile, ReadsLongVersion3Documents) {
   const Bytes stream = Pattern(30'000 * 512);
   const Bytes file = Version3Document(stream);
   ASSERT_TRUE(Holds(CompoundStreams(file).at("P/S"), stream));
-  const std::optional<CompoundContent> content = ReadCompoundFile(file, u"P");
+  const std::optional<Dtk_CompoundContent> content = ReadDocument(file, u"P");
   ASSERT_TRUE(content);
   EXPECT_TRUE(content->at(u"S") == stream);
+  EXPECT_TRUE(dtk_CompoundFileHolds(Opened(file).get(), u"S"));
+  EXPECT_FALSE(dtk_CompoundFileHolds(Opened(file).get(), u"Q"));
 }
 
 TEST(CompoundFile, ReportsDamage) {
   const Bytes sound = SmallDocument();
-  ASSERT_TRUE(ReadCompoundFile(sound, u"UG_PART"));
+  ASSERT_TRUE(ReadDocument(sound, u"UG_PART"));
   constexpr size_t kEntry = 128;
   const struct {
     const char* what;
@@ -230,10 +243,10 @@ TEST(CompoundFile, ReportsDamage) {
   for (const auto& damage : damages) {
     Bytes file = sound;
     std::memcpy(file.data() + damage.place, &damage.value, sizeof(damage.value));
-    EXPECT_FALSE(ReadCompoundFile(file, u"UG_PART")) << damage.what;
+    EXPECT_FALSE(ReadDocument(file, u"UG_PART")) << damage.what;
   }
   for (size_t size = 0; size < sound.size(); size += 61)
-    EXPECT_FALSE(ReadCompoundFile(std::span(sound).first(size), u"UG_PART")) << size;
+    EXPECT_FALSE(ReadDocument(std::span(sound).first(size), u"UG_PART")) << size;
 }
 
 // Whatever a byte outside the streams is changed to, what comes back fits into the file.
@@ -247,7 +260,7 @@ TEST(CompoundFile, SurvivesAnyChangedByte) {
       for (const int change : {0x01, 0x80, 0xFF}) {
         const std::byte old = std::exchange(file[i], file[i] ^ static_cast<std::byte>(change));
         size_t size = 0;
-        if (const auto content = ReadCompoundFile(file, u"UG_PART"))
+        if (const auto content = ReadDocument(file, u"UG_PART"))
           for (const auto& [name, bytes] : *content) size += bytes.size();
         EXPECT_LE(size, file.size()) << i;
         file[i] = old;
@@ -263,7 +276,7 @@ TEST(CompoundFile, ReadsWhatNxSaved) {
     SCOPED_TRACE(path);
     const Bytes file = FileBytes(path);
     const std::map<std::string, StreamRuns> streams = CompoundStreams(file);
-    const std::optional<CompoundContent> content = ReadCompoundFile(file, u"UG_PART");
+    const std::optional<Dtk_CompoundContent> content = ReadDocument(file, u"UG_PART");
     ASSERT_TRUE(content);
     EXPECT_EQ(content->size(), 2u);
     EXPECT_TRUE(Holds(streams.at("UG_PART/UG_PART"), content->at(u"UG_PART")));
