@@ -9,7 +9,7 @@ endforeach()
 nxpw_tests(ugw/serial USES ugw/serial)
 nxpw_tests(ugw/om USES ugw/om)
 nxpw_tests(ugw/file USES ugw/file)
-nxpw_tests(ugw/writer USES ugw/writer)
+nxpw_tests(ugw/writer USES ugw/writer framework LINKS z)
 nxpw_tests(xt/graph USES xt/graph framework LINKS z)
 nxpw_tests(xt/model USES xt/model)
 

@@ -2,12 +2,14 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
 #include "sources/util/BaseTypes/values/Dtk_RGB.h"
 #include "sources/util/Handles.h"
 #include "ugw/om/solid/SolidRecords.h"
+#include "xt/graph/XMT_Lowlevel_Accessors.h"
 
 // Filled from the transmit data while the part is open. The records of the part come when it is
 // closed, the features that name them after those.
@@ -43,5 +45,17 @@ struct Body : Common {
   std::vector<Edge> edges;
   ShaPtr<UGS::Solid::Body> solidBody;
 };
+
+// The nodes of the body in transmit data, by index.
+struct Topology {
+  static constexpr int kBody = 1;
+  std::vector<int> faces, edges, vertices;
+};
+
+// Nothing unless the data are one body with faces or edges.
+std::optional<Topology> FindTopology(const XMT_Lowlevel_Accessors& graph);
+
+// Notes kind, extent, faces and edges. For data that have their marks: see NxAttributes.h.
+void AnalyseTransmitData(const XMT_Lowlevel_Accessors& graph, const Topology& topology, Body& body);
 
 }  // namespace Dtk_Ugw::Parasolid::SAnalyse

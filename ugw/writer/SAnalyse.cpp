@@ -1,0 +1,208 @@
+#include "ugw/writer/SAnalyse.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+
+#include "ugw/writer/BodyExtent.h"
+#include "ugw/writer/NxAttributes.h"
+#include "xt/graph/NodeTypes.h"
+
+namespace Dtk_Ugw::Parasolid::SAnalyse {
+namespace {
+
+using Graph = XMT_Lowlevel_Accessors;
+using UGS::Solid::BodyKind;
+using UGS::Solid::CurveKind;
+using UGS::Solid::SurfaceKind;
+
+// The same nodes: first those that these chains lead to, in their order. The chains of a body leave
+// out what lies in its other regions.
+std::vector<int> InChainOrder(const Graph& graph, const std::vector<int>& nodes,
+                              const std::vector<int>& chains) {
+  std::vector<int> ordered;
+  ordered.reserve(nodes.size());
+  std::vector<bool> isOpen(static_cast<size_t>(graph.GetNodeCount()));
+  for (const int node : nodes) isOpen[static_cast<size_t>(node)] = true;
+  const auto follow = [&](int node) {
+    // References may lead anywhere.
+    for (auto i = static_cast<size_t>(node); i < isOpen.size() && isOpen[i];) {
+      isOpen[i] = false;
+      ordered.push_back(static_cast<int>(i));
+      i = static_cast<size_t>(graph.GetNodeRefField(ordered.back(), "next"));
+    }
+  };
+  std::ranges::for_each(chains, follow);
+  std::ranges::for_each(nodes, follow);
+  return ordered;
+}
+
+// --- Attributes ---
+
+enum class Meaning { kNone, kDtkId, kFaceNumber, kColour, kTranslucency };
+
+// What the attributes of each definition mean.
+class Definitions {
+ public:
+  explicit Definitions(const Graph& graph) : m_graph(graph) {}
+
+  Meaning MeaningOf(int attribute) {
+    const int definition = m_graph.GetNodeRefField(attribute, "definition");
+    const auto [known, isNew] = m_meanings.try_emplace(definition, Meaning::kNone);
+    if (isNew) known->second = FindMeaning(definition);
+    return known->second;
+  }
+
+ private:
+  Meaning FindMeaning(int definition) const {
+    const int name = m_graph.GetNodeRefField(definition, "identifier");
+    const std::string identifier = m_graph.GetStringField(name, "string");
+    if (identifier == "DTK_ID") return Meaning::kDtkId;
+    if (identifier == kFaceNumber.identifier) return Meaning::kFaceNumber;
+    if (identifier == "SDL/TYSA_COLOUR") return Meaning::kColour;
+    if (identifier == "SDL/TYSA_TRANSLUCENCY") return Meaning::kTranslucency;
+    return Meaning::kNone;
+  }
+
+  const Graph& m_graph;
+  std::map<int, Meaning> m_meanings;  // by the node of the definition
+};
+
+// Components from 0 to 1. Undefined unless there are three.
+Dtk_RGB ColourOf(const std::vector<double>& components) {
+  const auto isComponent = [](double value) { return value >= 0 && value <= 1; };
+  if (components.size() < 3 || !std::ranges::all_of(components, isComponent)) return {};
+  const auto to255 = [&](size_t i) { return static_cast<int32_t>(components[i] * 255); };
+  return {to255(0), to255(1), to255(2)};
+}
+
+// What isn't there, or isn't as it should be, keeps its default.
+struct Attributes {
+  int32_t dtkId = 0;
+  int32_t faceNumber = 0;
+  Dtk_RGB colour;
+  double translucency = -1;
+};
+
+Attributes ReadAttributes(const Graph& graph, Definitions& definitions, int owner) {
+  Attributes found;
+  for (const int attribute : graph.CollectChain(owner, "attributes_features")) {
+    const Meaning meaning = definitions.MeaningOf(attribute);
+    if (meaning == Meaning::kNone) continue;
+    const std::vector<int> fields = graph.GetNodeRefArrayField(attribute, "fields");
+    if (fields.empty()) continue;
+    const std::vector<int32_t> integers = graph.GetIntArrayField(fields.back(), "values");
+    const std::vector<double> reals = graph.GetRealArrayField(fields.front(), "values");
+    switch (meaning) {
+      case Meaning::kNone:
+        break;
+      case Meaning::kDtkId:
+        if (fields.size() == 1 && integers.size() == 1) found.dtkId = integers[0];
+        break;
+      case Meaning::kFaceNumber:
+        if (fields.size() == 2 && !integers.empty()) found.faceNumber = integers[0];
+        break;
+      case Meaning::kColour:
+        found.colour = ColourOf(reals);
+        break;
+      case Meaning::kTranslucency:
+        if (!reals.empty() && reals[0] >= 0 && reals[0] <= 1) found.translucency = reals[0];
+    }
+  }
+  return found;
+}
+
+// --- Geometry ---
+
+SurfaceKind KindOfSurface(int nodeType) {
+  switch (nodeType) {
+    case kXmtPlane:
+      return SurfaceKind::kPlane;
+    case kXmtCylinder:
+      return SurfaceKind::kCylinder;
+    case kXmtCone:
+      return SurfaceKind::kCone;
+    case kXmtSphere:
+      return SurfaceKind::kSphere;
+    case kXmtTorus:
+      return SurfaceKind::kTorus;
+    default:
+      return SurfaceKind::kOther;
+  }
+}
+
+CurveKind KindOfCurve(int nodeType) {
+  switch (nodeType) {
+    case kXmtLine:
+      return CurveKind::kLine;
+    case kXmtCircle:
+      return CurveKind::kCircle;
+    case kXmtEllipse:
+      return CurveKind::kEllipse;
+    default:
+      return CurveKind::kOther;
+  }
+}
+
+}  // namespace
+
+std::optional<Topology> FindTopology(const Graph& graph) {
+  Topology found;
+  int bodies = 0;
+  for (int node = 1; node < graph.GetNodeCount(); ++node) {
+    switch (graph.GetNodeType(node)) {
+      case kXmtBody:
+        ++bodies;
+        break;
+      case kXmtFace:
+        found.faces.push_back(node);
+        break;
+      case kXmtEdge:
+        found.edges.push_back(node);
+        break;
+      case kXmtVertex:
+        found.vertices.push_back(node);
+        break;
+      default:
+        break;
+    }
+  }
+  const bool isBody = bodies == 1 && graph.GetNodeType(Topology::kBody) == kXmtBody;
+  if (!isBody || (found.faces.empty() && found.edges.empty())) return std::nullopt;
+  return found;
+}
+
+void AnalyseTransmitData(const Graph& graph, const Topology& topology, Body& body) {
+  constexpr int kSolidBody = 1;
+  const bool isSolid = graph.GetIntField(Topology::kBody, "body_type") == kSolidBody;
+  body.kind = isSolid ? BodyKind::kSolid : BodyKind::kSheet;
+  body.box = FindBox(graph, topology);
+
+  Definitions definitions(graph);
+  std::vector<int> faceChains;
+  for (const int shell : graph.CollectChain(Topology::kBody, "shell")) {
+    faceChains.push_back(graph.GetNodeRefField(shell, "face"));
+  }
+  body.faces.reserve(topology.faces.size());
+  for (const int node : InChainOrder(graph, topology.faces, faceChains)) {
+    const Attributes attributes = ReadAttributes(graph, definitions, node);
+    Face& face = body.faces.emplace_back();
+    face.nodeId = graph.GetNodeId(node);
+    face.dtkId = attributes.dtkId;
+    face.kind = KindOfSurface(graph.GetNodeType(graph.GetNodeRefField(node, "surface")));
+    face.faceNumber = attributes.faceNumber;
+    face.colour = attributes.colour;
+    face.translucency = attributes.translucency;
+  }
+  const int edgeChain = graph.GetNodeRefField(Topology::kBody, "edge");
+  body.edges.reserve(topology.edges.size());
+  for (const int node : InChainOrder(graph, topology.edges, {edgeChain})) {
+    Edge& edge = body.edges.emplace_back();
+    edge.nodeId = graph.GetNodeId(node);
+    edge.dtkId = ReadAttributes(graph, definitions, node).dtkId;
+    edge.kind = KindOfCurve(graph.GetNodeType(graph.GetNodeRefField(node, "curve")));
+    edge.edgeNumber = static_cast<int32_t>(body.edges.size());
+  }
+}
+
+}  // namespace Dtk_Ugw::Parasolid::SAnalyse

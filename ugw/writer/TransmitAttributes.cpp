@@ -1,0 +1,68 @@
+#include "ugw/writer/TransmitAttributes.h"
+
+#include <map>
+
+#include "sources/util/Dtk_Info.h"
+#include "sources/util/topology/Dtk_Body.h"
+#include "sources/util/topology/Dtk_Edge.h"
+#include "sources/util/topology/Dtk_Face.h"
+#include "ugw/file/ParasolidBloc.h"
+#include "ugw/writer/NxAttributes.h"
+
+namespace Dtk_Ugw {
+
+namespace {
+
+// The attribute sets of the entities of a class go to the items with their ids; with an id that
+// several have, the last one's.
+template <class T, class Item>
+void AttachInfos(std::vector<Item>& items, const Dtk_Body& source) {
+  std::map<int32_t, Dtk_InfoPtr> infos;
+  for (const Dtk_SmartPtr<T>& entity : source.GetEntities<T>()) {
+    if (entity->GetInfo()) infos[entity->GetInfo()->GetId()] = entity->GetInfo();
+  }
+  infos.erase(0);  // stands for an unknown entity
+  for (Item& item : items) {
+    const auto found = infos.find(item.dtkId);
+    if (found != infos.end()) item.info = found->second;
+  }
+}
+
+}  // namespace
+
+int AddTransmitData(NewPart& part, XMT_Modifier& graph) {
+  const auto topology = Parasolid::SAnalyse::FindTopology(graph);
+  if (!topology) return dtkErrorNullPointer;
+  auto block =
+      std::make_unique<ParasolidBloc>(part.file, part.file.NextBlocID(), BlocType::kParasolid);
+  const File::BodyTags tags = part.file.NextBodyTags();
+  Parasolid::SAnalyse::Body body;
+  body.block.ugid = block->UGID();
+  body.featureId = tags.feature;
+  body.bodyReferenceId = tags.bodyReference;
+  if (!Parasolid::AddNxAttributes(graph, *topology, body)) return dtkErrorNullPointer;
+
+  AnalyseTransmitData(graph, *topology, body);
+  block->transmitData = graph.Save();
+  part.file.AddBloc(std::move(block));
+  part.accum.bodies.push_back(std::move(body));
+  return dtkNoError;
+}
+
+void AttachZovuvizAttributes(Parasolid::SAnalyse::Body& body, const Dtk_Body& source) {
+  body.info = source.GetInfo();
+  AttachInfos<Dtk_Face>(body.faces, source);
+  AttachInfos<Dtk_Edge>(body.edges, source);
+}
+
+void ApplyFaceColours(Parasolid::SAnalyse::Body& body) {
+  for (Parasolid::SAnalyse::Face& face : body.faces) {
+    face.info = Dtk_Info::Create();
+    if (face.colour.IsUndefined()) continue;  // it takes the colour of the body
+    Dtk_RGB colour = face.colour;
+    if (face.translucency > 0) colour.alpha = static_cast<int32_t>(255 - 255 * face.translucency);
+    face.info->SetColor(colour);
+  }
+}
+
+}  // namespace Dtk_Ugw
