@@ -1,6 +1,6 @@
 # Two commands for a newcomer: make example, make test. The rest is for those who work on the code.
 
-.PHONY: example test sanitize threads benchmark clean
+.PHONY: example test sanitize threads fuzz benchmark clean
 
 JOBS := $(shell nproc)
 
@@ -19,18 +19,21 @@ sanitize: build-sanitize
 threads: build-threads
 	ctest --test-dir build/threads --output-on-failure -j $(JOBS) -R Thread
 
+# Damaged part files and transmit data, for a minute each. Clang is needed for nothing else.
+fuzz: MORE_PACKAGES = clang-19 libclang-rt-19-dev
+fuzz: build-release build-fuzz
+	tools/fuzz
+
 # What benchmarks/README.md tells of. Open CASCADE is needed for nothing else.
 benchmark: MORE_PACKAGES = libocct-modeling-data-dev
 benchmark: build-benchmark
 	build/benchmark/benchmarks
+	build/benchmark/host_side_benchmark
 
-build-%: packages
+build-%:
+	@tools/install-packages $(MORE_PACKAGES)
 	cmake --preset $* > /dev/null
 	cmake --build --preset $* -j $(JOBS)
-
-.PHONY: packages
-packages:
-	@tools/install-packages $(MORE_PACKAGES)
 
 clean:
 	rm -rf build out

@@ -1,15 +1,11 @@
 # nxpw_embed_text(<folder> <text file>...)
-# Compiles text files of a source folder into it, each as a std::string_view. The text
-# ugw/file/data/classes.txt is embedded::classes from "ugw/file/data/classes.txt.h". A folder without
-# sources has nothing to compile them into.
+# Compiles text files into a folder of sources, each as a std::string_view. The text
+# ugw/file/data/classes.txt is embedded::classes from "ugw/file/data/classes.txt.h".
 function(nxpw_embed_text folder)
-  string(REPLACE "/" "." target "${folder}")
-  if(NOT TARGET ${target})
-    return()
-  endif()
+  nxpw_target_of(target ${folder})
   foreach(file ${ARGN})
-    set(source ${PROJECT_SOURCE_DIR}/${folder}/${file})
-    set(generated ${PROJECT_BINARY_DIR}/generated/${folder}/${file})
+    set(source ${PROJECT_SOURCE_DIR}/${file})
+    set(generated ${PROJECT_BINARY_DIR}/generated/${file})
     get_filename_component(name ${file} NAME_WE)
     string(MAKE_C_IDENTIFIER ${name} name)
     file(READ ${source} text)
@@ -21,7 +17,7 @@ extern const std::string_view @name@;
 }
 ]])
     file(CONFIGURE OUTPUT ${generated}.cpp @ONLY CONTENT [[
-#include "@folder@/@file@.h"
+#include "@file@.h"
 constinit const std::string_view embedded::@name@ = R"text(@text@)text";
 ]])
     set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${source})

@@ -1,7 +1,5 @@
 # The folders of sources and who may call whom.
 nxpw_folder(framework)
-# The example program calls it too, but gets it from its library, as a host does.
-nxpw_folder(examples/save_model WITHOUT main.cpp PartContents.cpp)
 
 nxpw_folder(geom/numeric)
 nxpw_folder(sources/util/BaseTypes RECURSE USES geom/numeric
@@ -17,13 +15,21 @@ endforeach()
 nxpw_folder(ugw/serial)
 nxpw_folder(ugw/om RECURSE USES ugw/serial sources/util/BaseTypes)
 nxpw_folder(ugw/file USES ugw/om sources/util/BaseTypes LINKS ${XXHASH_LIBRARY})
-nxpw_folder(ugw/writer USES ugw/file xt sources/util)
+nxpw_embed_text(ugw/file ugw/file/data/classes.txt)
 
 # Transmit data.
-nxpw_folder(xt USES xt/graph xt/model)
 nxpw_folder(xt/graph USES sources/util/BaseTypes)
+nxpw_embed_text(xt/graph xt/schemas/node-types.txt)
 nxpw_folder(xt/model USES sources/util/BaseTypes)
 
-# The host side. It calls ugw/writer too, but whoever links it chooses the writer: the plug-in has
-# the real one, tests have one that records.
-nxpw_folder(host USES framework sources/util)
+# The writer.
+nxpw_folder(ugw/writer USES ugw/file xt/graph xt/model sources/util)
+nxpw_embed_text(ugw/writer ugw/writer/data/palette-45.txt ugw/writer/data/palette-60.txt
+  ugw/writer/data/units-45.txt)
+
+# The host side. It calls ugw/writer and the framework too, but whoever links it chooses them: the
+# plug-in has the real writer and the framework's library, tests have a writer that records.
+nxpw_folder(host USES sources/util)
+
+# The model of the example program, which gets the framework from its library, as a host does.
+nxpw_folder(examples/save_model WITHOUT main.cpp PartContents.cpp)

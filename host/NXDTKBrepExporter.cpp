@@ -61,17 +61,18 @@ NXDTKGeometryProxyList NXDTKBrepExporter::ExportParasolidBodies() const {
   const std::vector<int> bodies = bridge.ExportBody();
   if (bodies.empty()) model_.ReportLoss(body_, "a body that can't be turned into a Parasolid body");
 
+  const int version = model_.Settings().transmitVersion;
   NXDTKGeometryProxyList proxies;
   for (const int& body : bodies) {
     ZEKParaSolidBufferWrapper buffer;
     const int error = ParasolidBridgePSComponent::PS_PART_transmit_b(
-        1, &body, ParasolidBridgePSComponent::kTransmitFormat,
-        10 * model_.Settings().transmitVersion, buffer.records.get());
+        1, &body, ParasolidBridgePSComponent::kTransmitFormat, 10 * version, buffer.records.get());
     if (error == 0) {
       proxies.push_back(
           NXDTKMakeProxy(std::move(buffer), NXDTKEntityAttributes(body_), model_.RenderStyles()));
     } else {
-      model_.ReportLoss(body_, "no transmit data (Parasolid error " + std::to_string(error) + ")");
+      model_.ReportLoss(body_, "no transmit data of version " + std::to_string(version) +
+                                   " or older (Parasolid error " + std::to_string(error) + ")");
     }
   }
   return proxies;

@@ -6,6 +6,7 @@
 
 #include "host/EntityAttributes.h"
 #include "host/FrameworkGeometry.h"
+#include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
@@ -48,6 +49,9 @@ class CurveMaker {
   CurveOrFault operator()(const IEllipseData& ellipse) const {
     const Interval way = edge_ ? WayOf(*edge_) : ellipse.range;
     if (!way.IsFinite()) return "an arc without ends";
+    const Vector minorAxis = MathUtil::CrossProduct(ellipse.normal, ellipse.majorAxis);
+    if (!(MathUtil::VectorLength(minorAxis) * ellipse.ratio > 0))
+      return "an arc without plane or radius";
     const Dtk_ConicPlacement placement{NXDTKMakePoint(ellipse.centre),
                                        NXDTKMakeDirection(ellipse.normal),
                                        NXDTKMakeDirection(ellipse.majorAxis)};
@@ -68,6 +72,7 @@ class CurveMaker {
     const Dtk_NurbsCurvePtr curve = Dtk_NurbsCurve::Create(
         static_cast<uint32_t>(nurbs.degree), Dtk_tab<double>(nurbs.knots), points, weights);
     if (!curve) return "a NURBS curve whose degree, knots and control points make no curve";
+    Dtk_TrimNurbsCurveToDomain(*curve);  // the knots of a periodic curve reach beyond its ends
     if (edge_) return Cut(curve, WayOf(*edge_));
     return curve;
   }

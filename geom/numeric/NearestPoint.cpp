@@ -151,6 +151,10 @@ class Search {
       }
       if (rational_) *seen = weight;
     }
+    // The same piece with a positive weight, which the signs of the slope rely on.
+    if (rational_ && Weight(part).front() < 0) {
+      for (double& coefficient : part.polynomials) coefficient = -coefficient;
+    }
   }
 
   std::span<const double> Polynomial(const Part& part, size_t i) const {

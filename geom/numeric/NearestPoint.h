@@ -14,6 +14,6 @@ struct CurveLocation {
 // target: as many coordinates as the curve's dimension.
 CurveLocation NearestPoint(const BSpline& curve, std::span<const double> target);
 
-// The same for a rational curve whose weight is positive everywhere. target: one coordinate less
+// The same for a rational curve whose weight is nowhere 0. target: one coordinate less
 // than the curve's dimension.
 CurveLocation NearestPointRational(const BSpline& curve, std::span<const double> target);

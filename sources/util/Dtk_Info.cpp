@@ -133,7 +133,8 @@ void TransferColorId(Dtk_SerialFile& file, Dtk_Val& id) {
     if (const auto known = dtk_GetColorById(id.GetInt().value_or(-1))) color = *known;
   for (int32_t* component : {&color.red, &color.green, &color.blue, &color.alpha})
     file.Transfer(*component);
-  if (!file.IsWriting()) id = color.red == -1 ? -1 : dtk_GetColorIndexInTable(color);
+  if (file.IsWriting() || file.HasFailed()) return;
+  id = color.red == -1 ? -1 : dtk_GetColorIndexInTable(color);
 }
 
 void TransferAttribute(Dtk_SerialFile& file, Dtk_string& key, Dtk_Val& value) {

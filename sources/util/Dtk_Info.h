@@ -12,7 +12,8 @@
 #include "sources/util/Handles.h"
 
 // Keys are ordered as texts. Those that begin with "#" carry encoded data. A copy shares the
-// material, nothing else. Setters answer 0 or a status code.
+// material, nothing else. A getter never fails: without its key it answers the default, for a value
+// of another kind 0 or an empty one.
 class Dtk_Info : public Dtk_Object {
  public:
   static constexpr Dtk_TypeId kTypeId = DTK_TYPE_INFO;
@@ -27,7 +28,7 @@ class Dtk_Info : public Dtk_Object {
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Object::IsOfType(id); }
   size_t GetSize() const override;
   Dtk_InfoPtr Clone() const { return CreateCopy(*this); }
-  int Serialize(Dtk_SerialFile& file);
+  int Serialize(Dtk_SerialFile& file);  // reading adds to what is there; 0 or the channel's status
 
   // A number that callers give the set; -1 at first. It has nothing to do with entity ids.
   int32_t GetId() const { return m_id; }
@@ -79,6 +80,8 @@ class Dtk_Info : public Dtk_Object {
   Dtk_uuid GetUuid() const;
 
   // --- Line types, render styles and materials live in tables of the session; 0 means none ---
+  // An index that the table lacks takes the key away and answers dtkErrorOutOfRange, a null handle
+  // changes nothing and answers dtkErrorNullPointer.
   int SetCurveLineTypeDefinitionIndex(int32_t index);
   int32_t GetCurveLineTypeDefinitionIndex() const;
   int SetCurveLineTypeDefinition(const Dtk_LineTypeDefinitionPtr& definition);
@@ -100,6 +103,7 @@ class Dtk_Info : public Dtk_Object {
   void SetMetaData(const Dtk_tab<Dtk_MetaDataPtr>& items);  // no items: the old text stays
   Dtk_tab<Dtk_MetaDataPtr> GetMetaData() const;
   Dtk_tab<Dtk_PropertiesPtr> GetProperties() const;
+  // Each name once, whatever its case. Mode 1 drops what stands before its first "_".
   Dtk_tab<Dtk_string> GetReferenceSet(int mode) const;
 
  private:

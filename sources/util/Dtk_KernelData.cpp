@@ -54,10 +54,14 @@ void Dtk_KernelData::SetBytes(uint8_t key, std::span<const char> value) {
 }
 
 void Dtk_KernelData::TransformCurvePoints(Dtk_Info& info, const Dtk_transfo& transform) {
-  if (!info.GetAttributePtr(kAttribute)) return;
-  Dtk_KernelData data(info);
+  const Dtk_KernelData data(info);
   for (const uint8_t key : {kTrimmedCurveStart, kTrimmedCurveEnd})
     if (const std::optional<Dtk_pnt> point = data.GetField<Dtk_pnt>(key))
-      data.SetField(key, transform.TransformPoint(*point));
+      Dtk_KernelDataEditor::SetVectorField(info, key, transform.TransformPoint(*point));
+}
+
+void Dtk_KernelDataEditor::SetVectorField(Dtk_Info& info, uint8_t key, const Dtk_pnt& vector) {
+  Dtk_KernelData data(info);
+  data.SetField(key, vector);
   data.StoreIn(info);
 }

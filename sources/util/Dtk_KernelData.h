@@ -8,6 +8,8 @@
 #include <type_traits>
 #include <vector>
 
+#include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
+
 class Dtk_Info;
 class Dtk_transfo;
 
@@ -51,4 +53,9 @@ class Dtk_KernelData {
   void SetBytes(uint8_t key, std::span<const char> value);
 
   std::vector<char> m_bytes;
+};
+
+// Changes one field in the attribute set itself, which gets kernel data when it has none.
+struct Dtk_KernelDataEditor {
+  static void SetVectorField(Dtk_Info& info, uint8_t key, const Dtk_pnt& vector);
 };

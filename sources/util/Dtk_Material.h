@@ -6,7 +6,8 @@
 #include "sources/util/BaseTypes/Dtk_Object.h"
 
 // It says how the material looks and what it is made of, as indexes into the session's tables.
-struct Dtk_Material : Dtk_Object {
+class Dtk_Material : public Dtk_Object {
+ public:
   bool IsOfType(Dtk_TypeId id) const override { return Dtk_Object::IsOfType(id); }
 
   int32_t renderIndex = -1;

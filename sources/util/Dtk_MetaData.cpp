@@ -8,10 +8,9 @@ namespace {
 Dtk_Estimate SplitFormula(const Dtk_string& text) {
   const int32_t lengthMark = text.find_last(u'@');
   const int32_t length = text.RightExclusive(lengthMark).ToDtkInt32().value;
+  if (length < 0 || length >= lengthMark) return {text, u""};
   const int32_t valueMark = lengthMark - length - 1;
-  const bool isWhole =
-      lengthMark >= 0 && length >= 0 && valueMark >= 0 && text.CharAt(valueMark) == u'@';
-  if (!isWhole) return {text, u""};
+  if (text.CharAt(valueMark) != u'@') return {text, u""};
   const std::u16string_view units = text.Units();
   return {units.substr(0, static_cast<size_t>(valueMark)),
           units.substr(static_cast<size_t>(valueMark) + 1, static_cast<size_t>(length))};

@@ -26,7 +26,8 @@ class Dtk_Preview : public Dtk_Object {
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Object::IsOfType(id); }
 
   const std::vector<std::byte>& GetData() const { return m_image; }
-  uint32_t GetType() const { return m_type; }  // a number of the caller's
+  size_t GetSize() const override { return m_image.size(); }  // of the image
+  uint32_t GetType() const { return m_type; }                 // a number of the caller's
   void SetType(uint32_t type) { m_type = type; }
 
  private:

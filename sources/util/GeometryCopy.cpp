@@ -25,11 +25,11 @@ bool Dtk_TrimNurbsCurveToDomain(Dtk_NurbsCurve& curve) {
                          curve.GetKnotMultiplicity(curve.GetNumKnots() - 1) == order;
   if (isClamped && !isClosed) return false;
 
-  double tolerance = 1e-8;
+  constexpr double kWidestTolerance = 1e-8;  // knots that lie closer lower it
+  double tolerance = kWidestTolerance;
   for (size_t i = 1; i < curve.GetNumKnots(); ++i)
     tolerance = std::min(tolerance, curve.GetKnotValue(i) - curve.GetKnotValue(i - 1));
-  const Dtk_tab<double>& knots = curve.GetFullKnotVector();
-  Dtk_Range domain{knots[order - 1], knots[curve.GetNumPoints()]};
+  Dtk_Range domain{DomainStart(curve.Spline()), DomainEnd(curve.Spline())};
   curve.TrimToRange(domain, tolerance);
   if (isClosed) curve.SetClosedFlag(true);
   return true;

@@ -1,4 +1,5 @@
-// The direction of a point as an angle from the x axis, from 0 up to 2 pi. The origin has angle 0.
+// The direction of a point as an angle from the x axis, from 0 to below 2 pi. The centre has angle
+// 0, and so has every point when the axes span no plane.
 #pragma once
 
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"

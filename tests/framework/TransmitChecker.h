@@ -2,21 +2,23 @@
 
 #include <stdlib.h>
 
-#include <array>
 #include <cstddef>
-#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "tests/RunCommand.h"
+
 // The independent checker of transmit data that may lie beside the checkout. Tests that need it
 // skip themselves where it is absent.
 class TransmitChecker {
  public:
   static bool IsPresent() {
-    return std::filesystem::exists(kScript) && std::system("python3 -c '' 2>/dev/null") == 0;
+    static const bool isPresent =
+        std::filesystem::exists(kScript) && RunCommand("python3 -c ''").status == 0;
+    return isPresent;
   }
 
   // What it finds wrong with any of these data; empty when all are sound.
@@ -27,13 +29,7 @@ class TransmitChecker {
       std::ofstream file(folder + "/" + std::to_string(i), std::ios::binary);
       file.write(reinterpret_cast<const char*>(all[i].data()), std::ssize(all[i]));
     }
-    std::string said;
-    const std::string command = "python3 " + std::string(kScript) + " " + folder + "/* 2>&1";
-    FILE* pipe = popen(command.c_str(), "r");
-    for (std::array<char, 256> part; pipe && fgets(part.data(), part.size(), pipe);) {
-      said += part.data();
-    }
-    const int status = pipe ? pclose(pipe) : -1;
+    const auto [status, said] = RunCommand("python3 " + std::string(kScript) + " " + folder + "/*");
     std::filesystem::remove_all(folder);
     return status == 0 ? "" : "status " + std::to_string(status) + "\n" + said;
   }

@@ -1,27 +1,48 @@
-// Reads any bytes as transmit data. What can be read is changed as a part changes it, saved and
-// read again.
+// Reads any bytes as transmit data. What can be read is marked and analysed as a part does it,
+// saved in each form and read again, and turned into the data of another release.
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 #include <span>
+#include <vector>
 
-#include "xt/graph/XMT_Modifier.h"
+#include "ugw/writer/NxAttributes.h"
+#include "ugw/writer/SAnalyse.h"
+#include "xt/graph/XMT_Trancoder.h"
+
+namespace {
+
+void Require(bool holds) {
+  if (!holds) std::abort();
+}
+
+void MarkAndAnalyse(XMT_Modifier& graph) {
+  using namespace Dtk_Ugw::Parasolid;
+  const auto topology = SAnalyse::FindTopology(graph);
+  SAnalyse::Body body;
+  if (!topology || !AddNxAttributes(graph, *topology, body)) return;
+  AnalyseTransmitData(graph, *topology, body);
+  Require(body.faces.size() == topology->faces.size());
+  Require(body.edges.size() == topology->edges.size());
+}
+
+// With schema marks: data of an unknown release can't be read without.
+void SaveAndReadAgain(const XMT_Resaver& graph) {
+  graph.Save({.hasHeaderSection = true, .isText = true});
+  const std::vector<std::byte> saved = graph.Save({.hasSchemaMarks = true});
+  const XMT_Resaver again(saved);
+  Require(again.Status() != 0 || again.Save() == graph.Save());
+}
+
+}  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  XMT_Modifier graph(std::as_bytes(std::span(data, size)));
+  const auto bytes = std::as_bytes(std::span(data, size));
+  XMT_Modifier graph(bytes);
   if (graph.Status() != 0) return 0;
-  constexpr int kFace = 14;
-  graph.RemoveFeatures("UG2/CMOD_FEAT_ATTRIBUTE");
-  graph.RemoveAttributes("SDL/TYSA_COLOUR");
-  const int group = graph.CreateFeature(1);
-  for (const int face : graph.CollectNodes(kFace)) {
-    graph.AddFeatureMember(face, group);
-    graph.AddIntAttribute(face, {"UG2/CMOD_FACR_ATTRIBUTE", "00003600"}, {13, face});
-  }
-  graph.Save({.hasHeaderSection = true, .isText = true});
-  const std::vector<std::byte> saved = graph.Save();
-  const XMT_Resaver again(saved);
-  // Data of an unknown release can be read only with the differences that they brought.
-  if (again.Status() == 0 && again.Save() != saved) std::abort();
+  MarkAndAnalyse(graph);
+  SaveAndReadAgain(graph);
+  XMT_Trancoder other(bytes);
+  if (other.Transcode("31001") == 0) other.Save();
   return 0;
 }

@@ -65,7 +65,8 @@ TEST_F(NXDTKBrepExporterTest, NamesTheBodiesThatGiveNoData) {
   const NXDTKGeometryProxyList proxies = NXDTKBrepExporter(old, body).Export();
   EXPECT_EQ(Contents(proxies), "ac");
   for (const auto& proxy : proxies) EXPECT_EQ(proxy->Info().GetName(), u"Motor");
-  EXPECT_THAT(Losses(), ElementsAre("Motor: no transmit data (Parasolid error 2)"));
+  EXPECT_THAT(Losses(),
+              ElementsAre("Motor: no transmit data of version 18 or older (Parasolid error 2)"));
   EXPECT_EQ(Contents(NXDTKBrepExporter(model, body).Export()), "abc");
 }
 

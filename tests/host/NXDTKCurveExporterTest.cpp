@@ -5,7 +5,7 @@
 #include <functional>
 #include <numbers>
 
-#include "sources/util/curves/Dtk_Curve.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "tests/host/ExporterTest.h"
 
 namespace ZEK {
@@ -119,11 +119,35 @@ TEST_F(NXDTKCurveExporterTest, KeepsShapeEndsAndDirection) {
   EXPECT_FALSE(model.HasLosses());
 }
 
+// Uniform and quadratic around a square: at each whole parameter it touches the middle of a side.
+TEST_F(NXDTKCurveExporterTest, KeepsPeriodicCurvesAcrossTheirSeam) {
+  const INurbsCurveData ring{
+      .degree = 2,
+      .knots = {-2, -1, 0, 1, 2, 3, 4, 5, 6},
+      .controlPoints =
+          {{{1, -1, 0}}, {{1, 1, 0}}, {{-1, 1, 0}}, {{-1, -1, 0}}, {{1, -1, 0}}, {{1, 1, 0}}},
+      .isPeriodic = true};
+  const Dtk_pnt right{1, 0, 0}, top{0, 1, 0}, left{-1, 0, 0}, bottom{0, -1, 0};
+  const struct {
+    Dtk_CurvePtr curve;
+    Dtk_pnt start, middle, end;
+  } cases[] = {{Export(ring), right, left, right},
+               {Export(Edge{ring, {}, {}, {3, 5}}), bottom, right, top},
+               {Export(Edge{ring, {}, {}, {3, 5}, true}), top, right, bottom}};
+  for (const auto& [curve, start, middle, end] : cases) {
+    const Dtk_NurbsCurvePtr stored = curve->ToNurbs();
+    EXPECT_EQ(stored->StartPoint(), start);
+    EXPECT_EQ(*stored->EvaluatePoint((stored->GetParamMin() + stored->GetParamMax()) / 2), middle);
+    EXPECT_EQ(stored->EndPoint(), end);
+  }
+}
+
 TEST_F(NXDTKCurveExporterTest, NamesWhatIsNoCurve) {
   INurbsCurveData unfit = kCubic;
   unfit.knots.pop_back();
   const std::vector<ICurveData> segments{
-      std::monostate(), Ellipse(5, 1), Ellipse(5, 1, {1, 1}), unfit, IIntCurveData{}, kCubic};
+      std::monostate(), Ellipse(5, 1), Ellipse(5, 1, {1, 1}), Ellipse(0, 1, {0, 1}), unfit,
+      IIntCurveData{},  kCubic};
   EXPECT_EQ(exporter.Export(segments).size(), 1u);
   const std::vector<Edge> edges{
       {}, {Ellipse(5, 1), {}, {}, {}}, {kCubic, {}, {}, {1, 1}}, {kCubic, {}, {}, {0, 1}}};
@@ -131,6 +155,7 @@ TEST_F(NXDTKCurveExporterTest, NamesWhatIsNoCurve) {
   EXPECT_THAT(
       Losses(),
       ElementsAre("Draht: an arc without ends", "Draht: a curve without length",
+                  "Draht: an arc without plane or radius",
                   "Draht: a NURBS curve whose degree, knots and control points make no curve",
                   "Draht: a curve without shape", "Draht: a curve without shape",
                   "Draht: an arc without ends", "Draht: a curve without length"));

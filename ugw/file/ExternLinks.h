@@ -58,7 +58,7 @@ struct Tail2 : Named<"ExternLinkNodes", OM::StorableObject> {
       : assocFile(std::move(assocFile)), object(std::move(object)) {}
 
   ShaPtr<Tail1> assocFile;
-  int32_t assocFileIndex = -1;        // as read: the block knows the file, or gets it later
+  int32_t assocFileIndex = -1;        // as read, among the associated files of the block
   ShaPtr<OM::StorableObject> object;  // of the other block, which keeps it alive and releases it
 
   // Looks for the object in a block of this part file.

@@ -21,8 +21,19 @@ File::File(const Dtk_string& partName, const Dtk_string& path, Header header)
 
 File::~File() = default;
 
+void File::Rename(const Dtk_string& partName, const Dtk_string& path, const std::string& identity) {
+  m_partName = partName;
+  m_outputPath = PathBeside(path, partName);
+  m_header.identity = identity;
+}
+
+void File::AppendBloc(std::unique_ptr<BigBloc> block) {
+  BigBloc& appended = *m_blocs.emplace_back(std::move(block));
+  m_blocOfUGID.emplace(appended.UGID(), &appended);
+}
+
 void File::AddBloc(std::unique_ptr<BigBloc> block) {
-  m_blocs.push_back(std::move(block));
+  AppendBloc(std::move(block));
   const size_t count = m_blocs.size();
   if (count > 1 && m_blocs[count - 2]->Type() == BlocType::kEmpty) {
     std::swap(m_blocs[count - 2], m_blocs[count - 1]);
@@ -30,9 +41,8 @@ void File::AddBloc(std::unique_ptr<BigBloc> block) {
 }
 
 BigBloc* File::GetBlocByUGID(uint32_t ugid) const {
-  const auto found =
-      std::ranges::find(m_blocs, ugid, [](const auto& bloc) { return bloc->UGID(); });
-  return found == m_blocs.end() ? nullptr : found->get();
+  const auto found = m_blocOfUGID.find(ugid);
+  return found == m_blocOfUGID.end() ? nullptr : found->second;
 }
 
 BigBloc* File::GetBlocByType(BlocType type) const {

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "sources/util/BaseTypes/text/Dtk_string.h"
@@ -30,6 +31,9 @@ class File {
   File(const Dtk_string& partName, const Dtk_string& path, Header header);
   ~File();
 
+  // For a file that was opened before its part was known. Links that are made later use the name.
+  void Rename(const Dtk_string& partName, const Dtk_string& path, const std::string& identity);
+
   const Header& GetHeader() const { return m_header; }
   int format() const { return m_header.format; }
   const Dtk_string& GetPartName() const { return m_partName; }
@@ -38,22 +42,32 @@ class File {
   JtFileBloc jtData;
 
   // Opening answers 0 or a status code. dtkErrorCorruptedFile means that something is damaged:
-  // what could be read is there to be looked at.
-  int OpenFromSeed(std::span<const std::byte> seed);  // keeps its own header
-  int OpenFromFile(const Dtk_string& path);           // either container
+  // what could be read is there to be looked at. Only the blocks of records of format 60 have check
+  // values; elsewhere a changed value that is a possible one can't be noticed.
+
+  // The seed is a part stream of the file's format. The file keeps its own header, and is ready to
+  // be filled and saved. -1 for a format that can't be written.
+  int OpenFromSeed(std::span<const std::byte> seed);
+  // A part file in either container, to be looked at. dtkErrorFileNotExist without one,
+  // dtkErrorVersionNotSupported for records in the compact form.
+  int OpenFromFile(const Dtk_string& path);
+  // The same from its three streams; the last two may be empty.
   int ReadFromBuffer(std::span<const std::byte> part, std::span<const std::byte> externalReferences,
                      std::span<const std::byte> jtBytes);
 
-  // Both halves of saving answer 0 or a status code. The first runs on the thread that filled the
-  // part, the second on any other; a failure leaves the file that was there.
-  int FinalizeForSave();
-  int WriteStreams();
-  int Save();
+  // The first half of saving runs on the thread that filled the part, the second on any other. A
+  // failure leaves the file that was there.
+  int FinalizeForSave();  // 0, or -34 when a block can't be built
+  int WriteStreams();     // 0, or -1002 in format 60 and -1003 in format 45
+  int Save();             // both
+  // In place of the second half: header and blocks without a container, as ReadFromBuffer takes
+  // them. Throws a FluxError for what the format can't hold.
+  std::vector<std::byte> GetPartStream() const;
 
   // In the order of the file. The empty block that ends every part stays last.
   const std::vector<std::unique_ptr<BigBloc>>& GetBlocs() const { return m_blocs; }
   void AddBloc(std::unique_ptr<BigBloc> block);
-  BigBloc* GetBlocByUGID(uint32_t ugid) const;
+  BigBloc* GetBlocByUGID(uint32_t ugid) const;  // or null
   // The first of this type, or null: `GetBloc<StandardBloc>(BlocType::kCM)`.
   BigBloc* GetBlocByType(BlocType type) const;
   template <class T>
@@ -65,18 +79,20 @@ class File {
 
   // Numbers for what is added to the part.
   uint32_t NextBlocID() { return m_nextBlocID++; }
-  struct BodyTags {
+  struct BodyTags {  // in the modelling block; the transmit data names them
     int32_t feature, bodyReference;
   };
   BodyTags NextBodyTags();
 
  private:
   int ReadBlocs(std::span<const std::byte> part);
+  void AppendBloc(std::unique_ptr<BigBloc> block);
 
   Header m_header;
   Dtk_string m_partName, m_outputPath;
   std::vector<std::unique_ptr<BigBloc>> m_blocs;
-  uint32_t m_nextBlocID = 8;
+  std::unordered_map<uint32_t, BigBloc*> m_blocOfUGID;  // a part may have one for each mesh face
+  uint32_t m_nextBlocID = 8;  // the lower ones belong to the blocks that every part has
   int32_t m_nextBodyTag = 13;
 };
 

@@ -53,10 +53,10 @@ void Expect(RFlux& f, T expected) {
   if (found != expected) throw FluxError(FluxError::kDamaged, "frame of a block");
 }
 
-// The block of this entry, up to the delimiter of the next one or the end mark. Takes the bytes
-// from where places count.
-RFlux SliceOf(size_t index, const std::vector<Sommaire::Entry>& entries, RFlux f) {
-  // Places out of order come out as more than there is.
+// The block of this entry, up to the delimiter of the next one or the end mark. The stream begins
+// where places count from, and only ever moves on: no bytes are read as two blocks.
+RFlux TakeBloc(size_t index, const std::vector<Sommaire::Entry>& entries, RFlux& f) {
+  // A place before the one that is reached comes out as more than there is.
   const auto bytesToDelimiter = [&](size_t i) {
     return static_cast<size_t>(entries[i].place) - sizeof Sommaire::kDelimiter - f.Position();
   };
@@ -89,8 +89,9 @@ int File::OpenFromSeed(std::span<const std::byte> seed) {
   if (format() != 45 && format() != 60) return -1;
   const Header header = m_header;
   const int status = ReadFromBuffer(seed, {}, {});
-  m_header = header;
+  const int seedFormat = std::exchange(m_header, header).format;
   if (status != dtkNoError) return status;
+  if (seedFormat != format()) return dtkErrorCorruptedFile;
   for (const auto& bloc : m_blocs) bloc->PrepareForSave();
   return dtkNoError;
 }
@@ -110,27 +111,30 @@ int File::ReadFromBuffer(std::span<const std::byte> part,
   const int status = FirstFailure({
       CodeOf([&] { return ReadBlocs(part); }),
       CodeOf([&] { return ReadExternalReferences(*this, RFlux(externalReferences, format())); }),
-      CodeOf([&] { return jtData.Read(RFlux(jtBytes, format())), dtkNoError; }),
+      CodeOf([&] {
+        jtData.Read(RFlux(jtBytes, format()));
+        return dtkNoError;
+      }),
   });
   for (const auto& bloc : m_blocs) bloc->ResolveExternLinks();
   return status;
 }
 
 int File::ReadBlocs(std::span<const std::byte> part) {
-  constexpr int kSectionFormat = 54;  // from here on, places count from the end of the header
-
   RFlux f(part, format());
   f(m_header);
-  const RFlux section(part.subspan(format() < kSectionFormat ? 0 : f.Position()), format());
+  RFlux section(part.subspan(Sommaire::GetOrigin(format(), f.Position())), format());
   Sommaire contents;
   f(contents);
+  m_blocOfUGID.clear();
   m_blocs.clear();
-  for (const Sommaire::Entry& entry : contents.entries) m_blocs.push_back(NewBloc(*this, entry));
+  for (const Sommaire::Entry& entry : contents.entries) AppendBloc(NewBloc(*this, entry));
+  if (m_blocs.empty()) return dtkErrorCorruptedFile;
 
   std::vector<int> codes;
   for (size_t i = 0; i < m_blocs.size(); ++i) {
     codes.push_back(
-        CodeOf([&] { return m_blocs[i]->Read(SliceOf(i, contents.entries, section)); }));
+        CodeOf([&] { return m_blocs[i]->Read(TakeBloc(i, contents.entries, section)); }));
   }
   return FirstFailure(codes);
 }

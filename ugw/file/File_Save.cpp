@@ -52,8 +52,9 @@ void CompleteFirst(const std::vector<ParasolidBloc*>& blocs) {
   if (blocs[0]->header.empty()) blocs[0]->SetDefaultHeader();
 }
 
-// The table of contents and the blocks. `begin` is the place of the table.
-Stream WriteBlocs(const File& file, size_t begin) {
+// All that follows the header: the table of contents and the blocks.
+Stream WriteBlocs(const File& file, const Bytes& header) {
+  const size_t begin = header.size() - Sommaire::GetOrigin(file.format(), header.size());
   Sommaire contents;
   for (const auto& bloc : file.GetBlocs()) {
     contents.entries.push_back({bloc->UGID(), bloc->Type()});
@@ -87,7 +88,7 @@ Stream WriteJtData(const File& file) {
 }
 
 bool WriteCompoundDocument(const File& file, const Bytes& header) {
-  const Stream blocs = WriteBlocs(file, header.size());
+  const Stream blocs = WriteBlocs(file, header);
   const Stream jt = WriteJtData(file);
   Dtk_ByteRuns part = {header};
   part.insert(part.end(), blocs.runs.begin(), blocs.runs.end());
@@ -98,7 +99,7 @@ bool WriteCompoundDocument(const File& file, const Bytes& header) {
 }
 
 bool WriteContainer(const File& file, const Bytes& header) {
-  const Stream blocs = WriteBlocs(file, 0);
+  const Stream blocs = WriteBlocs(file, header);
   const Stream jt = WriteJtData(file);
   WFlux references(file.format());
   WriteExternalReferences(file, references);
@@ -137,9 +138,16 @@ int File::WriteStreams() {
   try {
     const auto write = isDocument ? WriteCompoundDocument : WriteContainer;
     if (write(*this, header)) return dtkNoError;
-  } catch (const FluxError&) {  // something is larger than the format can hold
+  } catch (const FluxError&) {  // something is too large for the format, or of a class it hasn't
   }
   return isDocument ? kNoDocument : kNoContainer;
+}
+
+std::vector<std::byte> File::GetPartStream() const {
+  Bytes bytes = BytesOf(Header(m_header), format());
+  const Stream blocs = WriteBlocs(*this, bytes);
+  for (const auto run : blocs.runs) bytes.insert(bytes.end(), run.begin(), run.end());
+  return bytes;
 }
 
 int File::Save() {

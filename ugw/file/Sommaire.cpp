@@ -1,5 +1,7 @@
 #include "ugw/file/Sommaire.h"
 
+#include <algorithm>
+
 #include "ugw/file/WideNumber.h"
 
 namespace Dtk_Ugw {
@@ -26,10 +28,8 @@ void Sommaire::Serialize(Flux& f) {
   int32_t version = f.format() == 45 ? 1 : 2;
   f(version);
   const size_t count = f.Count(entries.size(), kSmallestEntry);
-  int32_t nextID = 1;
-  for (const Entry& entry : entries) {
-    nextID = std::max(nextID, static_cast<int32_t>(entry.ugid) + 1);
-  }
+  uint32_t nextID = 1;
+  for (const Entry& entry : entries) nextID = std::max(nextID, entry.ugid + 1);
   f(nextID);
   entries.resize(count);
   for (Entry& entry : entries) SerializeEntry(f, entry, version == 2 || f.format() > 54);

@@ -17,6 +17,9 @@ struct Sommaire {
 
   void Serialize(Flux& f);
 
+  // Where in the part stream the places count from.
+  static size_t GetOrigin(int format, size_t headerSize) { return format < 54 ? 0 : headerSize; }
+
   // Behind the table stand the blocks in its order, and the end mark.
   static constexpr uint32_t kDelimiter = 0xEDF1D1C0;
   static constexpr uint16_t kEndMark = 0xFFFF;

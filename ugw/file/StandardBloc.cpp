@@ -68,9 +68,6 @@ void StandardBloc::AddAssocFile(ShaPtr<Tail1> file) {
   // What the part was called when it was written is a name of this part, not of another one.
   file->RenameFile(m_fileName.Text(), GetFileName());
   file->index = static_cast<int32_t>(m_assocFiles.size());
-  for (const auto& link : m_externLinks) {
-    if (!link->assocFile && link->assocFileIndex == file->index) link->assocFile = file;
-  }
   m_assocFiles.push_back(std::move(file));
 }
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <iterator>
+#include <typeinfo>
 #include <unordered_set>
 
 #include "ugw/file/File.h"
@@ -11,7 +12,11 @@ using UGS::OM::StorableObject;
 using UGS::OM::TaggedObject;
 
 void StandardBloc::ResolveExternLinks() {
-  for (const auto& link : m_externLinks) link->ResolveForeign();
+  for (const auto& link : m_externLinks) {
+    const size_t file = static_cast<uint32_t>(link->assocFileIndex);
+    if (file < m_assocFiles.size()) link->assocFile = m_assocFiles[file];
+    link->ResolveForeign();
+  }
 }
 
 void StandardBloc::PrepareForSave() {
@@ -50,19 +55,21 @@ void StandardBloc::CollectObjects() {
   const ShaPtr<Serializable> partObject = GetRootObject().partObject.Target();
   if (partObject) ClassIndex(partObject->GetClassName());
 
-  std::unordered_set<const void*> visited = {m_objects.front().get()};
+  std::unordered_set<const void*> visited = {static_cast<Serializable*>(&GetRootObject())};
   std::vector<ShaPtr<Serializable>> open = {partObject};
   ReferencedObjects named;
   while (!open.empty()) {
-    auto object = std::dynamic_pointer_cast<StorableObject>(std::move(open.back()));
+    const bool isNew = visited.insert(open.back().get()).second;  // cheaper than the cast
+    auto object = isNew ? std::dynamic_pointer_cast<StorableObject>(open.back()) : nullptr;
     open.pop_back();
-    if (!object || !visited.insert(object.get()).second) continue;
+    if (!object) continue;
 
     named.Clear();
     object->CollectReferencedObjects(named);
     open.insert(open.end(), named.Get().rbegin(), named.Get().rend());
 
-    if (auto link = std::dynamic_pointer_cast<UGS::Tail2>(object)) {
+    if (const StorableObject& found = *object; typeid(found) == typeid(UGS::Tail2)) {
+      auto link = std::static_pointer_cast<UGS::Tail2>(std::move(object));
       const bool isNewFile = link->assocFile && visited.insert(link->assocFile.get()).second;
       if (isNewFile) m_assocFiles.push_back(link->assocFile);
       m_externLinks.push_back(std::move(link));

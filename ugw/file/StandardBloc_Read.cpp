@@ -184,11 +184,7 @@ void StandardBloc::ReadTails(RFlux& f, size_t fileCount) {
     f(*file);
     AddAssocFile(std::move(file));
   }
-  for (const auto& link : m_externLinks) {
-    f(*link);
-    const size_t file = static_cast<uint32_t>(link->assocFileIndex);
-    if (file < m_assocFiles.size()) link->assocFile = m_assocFiles[file];
-  }
+  for (const auto& link : m_externLinks) f(*link);
 }
 
 }  // namespace Dtk_Ugw

@@ -56,6 +56,7 @@ void StandardBloc::WriteAround(WFlux& f, const Records& records) {
   const size_t tailsEnd = recordsEnd + tails.Size();
   WriteLength(f, tailsEnd + (isNew ? sizeof(CheckValues) : 0));
   const size_t begin = f.Size();
+  f.Reserve(begin + tailsEnd + sizeof(CheckValues));
 
   f.Append(head.Written());
   const auto writePlace = [&f](size_t place) { f(constant(static_cast<int32_t>(place))); };

@@ -10,6 +10,9 @@ namespace Dtk_Ugw::UGS {
 namespace {
 
 constexpr size_t kMostClasses = std::numeric_limits<int16_t>::max();
+// Each record pays for the bases of its class, and may keep a copy of a name. NX stays far
+// below these.
+constexpr size_t kMostBases = 64, kLongestName = 255;
 
 using Name = PrefixedString<int16_t>;
 using AttributeMark = BrutChain<7>;
@@ -26,6 +29,7 @@ std::string_view NameAt(const NameIndexTable& names, int32_t index) {
 }
 
 void AddNew(NameIndexTable& names, const Name& name) {
+  if (name.bytes.size() > kLongestName) throw FluxError(FluxError::kDamaged, "name of a class");
   const int32_t next = names.Count();
   if (names.FindOrAdd(name.Text()) != next) {
     throw FluxError(FluxError::kDamaged, "two entries " + name.bytes + " in the class table");
@@ -54,7 +58,7 @@ std::vector<std::string_view> TypePool::GetClassAncestry(int16_t index) const {
   std::vector<std::string_view> names;
   while (index != -1) {
     const size_t i = static_cast<uint16_t>(index);
-    if (i >= m_bases.size() || names.size() == m_bases.size()) {
+    if (i >= m_bases.size() || names.size() > kMostBases) {
       throw FluxError(FluxError::kDamaged, "bases of a class that lead to no root");
     }
     names.push_back(m_classes[index]);

@@ -43,6 +43,7 @@ concept StoredNumber = (std::is_arithmetic_v<T> || std::is_enum_v<T> ||
 class Flux {
  public:
   bool IsReading() const { return m_direction == kRead; }
+  bool IsWriting() const { return m_direction == kWrite; }
   bool IsReleasing() const { return m_direction == kRelease; }
 
   // 45, 60, or the format being read.

@@ -5,7 +5,7 @@ namespace Dtk_Ugw {
 void AnyLink::Serialize(Flux& f) {
   if (f.IsReleasing()) return f.Release(std::move(m_target));
 
-  int32_t index = m_target && !f.IsReading() ? f.block().IndexOf(*m_target) : -1;
+  int32_t index = m_target && f.IsWriting() ? f.block().IndexOf(*m_target) : -1;
   f(index);
   if (f.IsReading()) m_target = index < 0 ? nullptr : f.block().Object(index);
 }
@@ -13,7 +13,7 @@ void AnyLink::Serialize(Flux& f) {
 void AnyLink::SerializeByTag(Flux& f) {
   if (f.IsReleasing()) return f.Release(std::move(m_target));
 
-  int32_t tag = m_target && !f.IsReading() ? f.block().TagOf(*m_target) : -1;
+  int32_t tag = m_target && f.IsWriting() ? f.block().TagOf(*m_target) : -1;
   f(tag);
   if (f.IsReading()) m_target = tag == -1 ? nullptr : f.block().ObjectByTag(tag);
 }

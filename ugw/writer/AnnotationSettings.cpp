@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <sstream>
 
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
 #include "sources/util/DrawingPmi/Dtk_Symbol.h"
@@ -85,13 +86,10 @@ void ReadTextStyle(const NewPart& part, const Dtk_Text& text, AnnotationSettings
 // A line feed ends a line, behind the last one comes no empty line. Carriage returns go.
 std::vector<std::string> SplitTextLines(const Dtk_string& text) {
   std::vector<std::string> lines;
-  std::string rest = text.ToUtf8();
-  while (!rest.empty()) {
-    const size_t end = std::min(rest.find('\n'), rest.size());
-    std::string line = rest.substr(0, end);
+  std::istringstream stream(text.ToUtf8());
+  for (std::string line; std::getline(stream, line);) {
     line.erase(line.find_last_not_of('\r') + 1);
-    lines.push_back(std::move(line));
-    rest.erase(0, end + 1);
+    lines.push_back(line);
   }
   return lines;
 }

@@ -8,19 +8,18 @@
 #include "ugw/om/annotation/Fonts.h"
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/om/geometry/Datums.h"
+#include "ugw/om/part/PartLists.h"
 #include "ugw/om/part/RM_part.h"
 #include "ugw/writer/AnnotationLayout.h"
 #include "ugw/writer/RecordAttributes.h"
 
-// Numbers without a name are those of the labels that NX itself makes.
+// Numbers without a name are the same in all callouts, and their meaning isn't known.
 namespace Dtk_Ugw {
 namespace {
 
 using Leader = AnnotationSettings::Leader;
 using UGS::OM::OptPointerValue;
-
-// Lists of the part table.
-constexpr int32_t kAnnotations = 25, kTextsAndLines = 42, kMatrices = 55, kViews = 60;
+namespace PartList = UGS::PartList;
 
 // Codes of record areas.
 constexpr int32_t kLeaderPoint = 0xC080280, kLinePoints = 0xC100640, kTextFactors = 0xC1055C0,
@@ -58,17 +57,12 @@ std::vector<ShaPtr<Record>> GetRecords(const UGS::RM_entity& entity) {
 
 double ToRadians(double degrees) { return degrees * std::numbers::pi / 180; }
 
-// Texts and lines need a colour to be drawn in.
-int32_t GetDrawnColor(const AnnotationStyle& style) {
-  return style.color == AnnotationStyle::kNoColor ? AnnotationStyle().color : style.color;
-}
-
 // --- Text ---
 
 // Each line is stored with the character that ends it.
 void AddTextLines(const AnnotationSettings& settings, OptPointerValue& values) {
   constexpr char kNextLine = 0x0D, kEndOfText = 0x03;
-  constexpr double kWidthUnits = 64;  // in the height of a character
+  constexpr double kWidthUnits = 63.90447;  // in the height of a character
 
   for (const AnnotationSettings::Line& line : settings.lines) {
     const bool isLast = &line == &settings.lines.back();
@@ -83,24 +77,24 @@ ShaPtr<UGS::ANN_TEXT_dim_or_main_text> AddMainText(const AnnotationBuildContext&
   const auto& [part, settings, layout, annotation] = context;
   const auto& [x, y, z] = layout.textPoint;
   const double appendedHeight = part.FromMillimetres(3.5);  // of texts beside the main one
-  const int32_t color = GetDrawnColor(settings.style);
 
   const auto text = std::make_shared<UGS::ANN_TEXT_dim_or_main_text>();
   text->SetRecordFlags(3, 3, 1);
-  text->style = {color & 0xFF, color >> 8, settings.style.font, 0, settings.style.width};
+  text->style = {2, 0, 1, 0, 3};
   text->values = {x, y, z, 0, layout.textWidth, appendedHeight, settings.charHeight, 1, 1, 1};
   text->justification = static_cast<int8_t>(settings.justification);
   if (settings.leader) text->lineAlignment = static_cast<int8_t>(settings.leader->textAlignment);
   AddTextLines(settings, text->GetOptPointerValue());
-  part.records->AddToPartTab(kTextsAndLines, text);
+  part.records->AddToPartTab(PartList::kAnnotationPieces, text);
   return text;
 }
 
 void AddTextBlock(const AnnotationBuildContext& context,
                   const ShaPtr<UGS::ANN_TEXT_dim_or_main_text>& text) {
   const auto& [part, settings, layout, annotation] = context;
-  const auto fonts = part.records->Find<UGS::UGFONT_table>();
-  const int32_t font = FindOrAddFont(*fonts, settings.fontName, part.format());
+  auto& fonts =
+      dynamic_cast<UGS::UGFONT_table&>(*part.records->GetFirstInPartTab(PartList::kFontTables));
+  const int32_t font = FindOrAddFont(fonts, settings.fontName, part.format());
   const int32_t width = settings.style.width, color = settings.style.color;
 
   const auto block = std::make_shared<UGS::TXTBL1>();
@@ -123,13 +117,10 @@ void AddTextBlock(const AnnotationBuildContext& context,
 template <class Line>
 void AddLine(const AnnotationBuildContext& context, const Dtk_pnt& from, const Dtk_pnt& to,
              int32_t kind) {
-  const AnnotationStyle& style = context.settings.leader->lineStyle;
   const auto line = std::make_shared<Line>();
   line->SetRecordFlags(1, 3, 1);
-  line->number = static_cast<int16_t>(GetDrawnColor(style));
-  line->style = {style.font, 0, style.width};
   line->GetOptPointerValue().AddDoubleRecordArea(kLinePoints, {from.x, from.y, to.x, to.y});
-  context.part.records->AddToPartTab(kTextsAndLines, line);
+  context.part.records->AddToPartTab(PartList::kAnnotationPieces, line);
 
   const auto block = std::make_shared<UGS::LINEBK>();
   block->links[0] = line;
@@ -147,7 +138,7 @@ void AddArrowBlock(const AnnotationBuildContext& context, const Leader& leader) 
                     direction.PolarAngle(),
                     context.SmallestGap(),
                     ToRadians(leader.arrowAngle),
-                    leader.dotDiameter};
+                    context.part.FromMillimetres(1.013)};
   if (context.part.format() == 45) {
     block->ints = {filling, shape, 3};
   } else {
@@ -157,23 +148,28 @@ void AddArrowBlock(const AnnotationBuildContext& context, const Leader& leader) 
 }
 
 void AddLabelBlock(const AnnotationBuildContext& context, const Leader& leader) {
-  const AnnotationSettings& settings = context.settings;
   const auto block = std::make_shared<UGS::PBLBL4>();
   block->doubles = {leader.arrowLength,           leader.stubLength,
                     leader.textToLineGap,         context.SmallestGap(),
                     ToRadians(leader.arrowAngle), leader.dotDiameter};
-  const int32_t first[] = {settings.alignmentPosition,
-                           leader.textAlignment * 4 + 1,
-                           settings.style.width,
+  const int32_t first[] = {context.settings.alignmentPosition,
+                           leader.textAlignment * 4 + 3,
+                           3,
                            leader.arrowType % 100,
                            leader.stubSide,
                            2,
                            1,
-                           1};
-  const int32_t last[] = {leader.arrowType / 100, GetDrawnColor(settings.style), 1};
+                           2};
+  const int32_t last[] = {leader.arrowType / 100, 216, 1};
   std::ranges::copy(first, block->ints.begin());
   std::ranges::copy(last, block->ints.end() - std::ssize(last));
   context.AddRecord(block);
+}
+
+// Where the arrow points: at no object, only at a place.
+void AddLeaderPoint(const AnnotationBuildContext& context, const Dtk_pnt& tip) {
+  context.AddRecord(std::make_shared<UGS::ANASOC>());
+  context.annotation.GetOptPointerValue().AddDoubleRecordArea(kLeaderPoint, {tip.x, tip.y});
 }
 
 void AddLeader(const AnnotationBuildContext& context, const Leader& leader) {
@@ -184,9 +180,6 @@ void AddLeader(const AnnotationBuildContext& context, const Leader& leader) {
   AddLine<UGS::ANN_LINE_stub_line>(context, layout.stubStart, layout.stubEnd, kStubLine);
   AddLine<UGS::ANN_LINE_dimension_line1>(context, leader.tip, layout.stubEnd, kLeaderLine);
   AddLabelBlock(context, leader);
-  context.AddRecord(std::make_shared<UGS::ANASOC>());
-  context.annotation.GetOptPointerValue().AddDoubleRecordArea(kLeaderPoint,
-                                                              {leader.tip.x, leader.tip.y});
   context.annotation.SetStubTextFactor(leader.textOverStubFactor);
 }
 
@@ -203,7 +196,6 @@ void AddNoteBlock(const AnnotationBuildContext& context) {
 void AddAnnotationValueAreas(const AnnotationBuildContext& context) {
   const auto block = std::make_shared<UGS::PBFMDP>(context.settings.heightFactor);
   block->doubles[1] = context.SmallestGap();
-  block->ints[0] = 1;
   context.AddRecord(block);
 
   const Leader leader = context.settings.leader.value_or(Leader());
@@ -212,7 +204,7 @@ void AddAnnotationValueAreas(const AnnotationBuildContext& context) {
     styles.insert(styles.end(), {style.color, style.font, style.width});
   }
   OptPointerValue& values = context.annotation.GetOptPointerValue();
-  values.AddDoubleRecordArea(kTextFactors, {0, 0, 1, 1});
+  values.AddDoubleRecordArea(kTextFactors, {0.001, 0.002, 1.003, 1.004});
   values.AddIntRecordArea(kStyles, std::move(styles));
 }
 
@@ -259,25 +251,18 @@ bool MoveToPlane(AnnotationSettings& settings, const Dtk_transfo& placement,
 }
 
 void LinkAnnotationToViews(UGS::RM_part& part, const ShaPtr<UGS::DRAFT_base>& annotation) {
-  for (const ShaPtr<UGS::RM_entity>& view : part.GetPartTabList(kViews)) {
+  for (const ShaPtr<UGS::RM_entity>& view : part.GetPartTabList(PartList::kViews)) {
     view->GetOptPointerValue().AddLinkRecord(kAnnotationOfView, annotation, OptPointerValue::kJoin);
     annotation->GetOptPointerValue().AddLinkRecord(kViewOfAnnotation, view, OptPointerValue::kJoin);
   }
 }
 
-}  // namespace
-
-int WriteAnnotation(NewPart& part, const Dtk_FdtPtr& entity) {
-  Dtk_Result<AnnotationSettings> read = ReadAnnotationSettings(part, *entity);
-  if (!read) return read.status;
-  AnnotationSettings& settings = read.value;
-  const auto matrix = std::make_shared<UGS::MATRIX>(entity->GetTransfo());
-  if (!MoveToPlane(settings, entity->GetTransfo(), *matrix)) return dtkErrorCannotCompute;
-
-  const AnnotationLayout layout(settings);
-  const ShaPtr<UGS::DRAFT_base> annotation =
-      MakeAnnotation(part.format(), settings.leader.has_value());
+// The annotation with its text and lines, which are listed in the part; it is not.
+ShaPtr<UGS::DRAFT_base> BuildAnnotationRecords(NewPart& part, const AnnotationSettings& settings,
+                                               const AnnotationLayout& layout) {
+  auto annotation = MakeAnnotation(part.format(), settings.leader.has_value());
   const AnnotationBuildContext context{part, settings, layout, *annotation};
+  if (settings.leader) AddLeaderPoint(context, settings.leader->tip);
   AddTextBlock(context, AddMainText(context));
   if (settings.leader) {
     AddLeader(context, *settings.leader);
@@ -286,15 +271,32 @@ int WriteAnnotation(NewPart& part, const Dtk_FdtPtr& entity) {
   }
   AddAnnotationValueAreas(context);
   SetLayout(context);
-  annotation->SetOriginPoint(matrix->GetTransfo().TransformPoint(layout.textPoint));
+  return annotation;
+}
 
-  const Dtk_string name = entity->GetName();
-  OptPointerValue& values = annotation->GetOptPointerValue();
-  values.SetName(name.IsEmpty() ? "Annotation" : name.ToUtf8());
-  values.AddLinkRecord(UGS::kOrientationArea, matrix);
+std::string GetAnnotationName(const Dtk_Fdt& entity) {
+  const Dtk_string name = entity.GetName();
+  return name.IsEmpty() ? "Annotation" : name.ToUtf8();
+}
+
+}  // namespace
+
+int WriteAnnotation(NewPart& part, const Dtk_FdtPtr& entity) {
+  if (!entity) return dtkErrorNullPointer;
+  Dtk_Result<AnnotationSettings> read = ReadAnnotationSettings(part, *entity);
+  if (!read) return read.status;
+  AnnotationSettings& settings = read.value;
+  const auto matrix = std::make_shared<UGS::MATRIX>(entity->GetTransfo());
+  if (!MoveToPlane(settings, entity->GetTransfo(), *matrix)) return dtkErrorCannotCompute;
+
+  const AnnotationLayout layout(settings);
+  const auto annotation = BuildAnnotationRecords(part, settings, layout);
+  annotation->GetOptPointerValue().SetName(GetAnnotationName(*entity));
+  annotation->SetOriginPoint(matrix->GetTransfo().TransformPoint(layout.textPoint));
+  annotation->GetOptPointerValue().AddLinkRecord(UGS::kOrientationArea, matrix);
   SetDisplayFromInfo(*annotation, entity->GetInfo(), part.colors.get());
-  part.records->AddToPartTab(kMatrices, matrix);
-  part.records->AddToPartTab(kAnnotations, annotation);
+  part.records->AddToPartTab(PartList::kMatrices, matrix);
+  part.records->AddToPartTab(PartList::kAnnotations, annotation);
   LinkAnnotationToViews(*part.records, annotation);
   return dtkNoError;
 }

@@ -16,7 +16,7 @@ struct UGFONT_table;
 }  // namespace UGS
 
 // Adds the records at once. dtkErrorCannotCompute, and no change, for an annotation that can't be
-// stored: see ReadAnnotationSettings.
+// stored (see ReadAnnotationSettings) or whose placement spans no plane.
 int WriteAnnotation(NewPart& part, const Dtk_FdtPtr& annotation);
 
 // The place of a font in the table, counted from 1. An unknown one is added; without a name it is
@@ -25,7 +25,7 @@ int32_t FindOrAddFont(UGS::UGFONT_table& table, std::string_view name, int forma
 
 struct AnnotationTextLine {
   std::string text;
-  int32_t width;  // in 64ths of the height of a character
+  int32_t width;  // about 64 for the height of a character
 };
 std::vector<AnnotationTextLine> GetTextLines(const UGS::ANN_TEXT_dim_or_main_text& text);
 

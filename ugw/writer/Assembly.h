@@ -4,8 +4,8 @@
 //
 //   WriterInterface   the host's calls. Each asks the Assembly for the current part and hands it on
 //                     to the function that takes the content in.
-//   Assembly          what goes beyond one part: PartRegistry (names and components), the seed, the
-//                     SaveQueue, the first failure.
+//   Assembly          what goes beyond one part: PartRegistry (names and components), BlankParts
+//                     (read from the SeedPart), SaveQueue (threads and the first failure).
 //   NewPart           one part: its file, its FileAccum, the main objects of its blocks. Every
 //                     function below gets it, and nothing else of the session.
 //
@@ -34,60 +34,69 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
 #include <vector>
 
+#include "ugw/writer/BlankParts.h"
 #include "ugw/writer/NewPart.h"
 #include "ugw/writer/PartRegistry.h"
+#include "ugw/writer/SaveQueue.h"
 
 namespace Dtk_Ugw {
 
-class SaveQueue;
+// Set on the attributes of a component whose part needs no content any more.
+inline constexpr const char* kWasAlreadyInstancied = "WasAlreadyInstancied";
 
-// One thread calls; save threads report their results.
+// One thread calls, that of the running Dtk_API. A session that is destroyed before its End still
+// saves the closed parts, and drops the open ones.
 class Assembly {
  public:
   struct Settings {
-    Dtk_string path;  // of the root part
-    int format = 60;
+    Dtk_string path;  // of the root part; components lie beside it
+    int format = 60;  // or 45
     bool isMetric = true;
-    bool isThreaded = true;
+    size_t workerCount = 0;  // threads that write closed parts; without any, the caller's does
   };
 
   explicit Assembly(Settings settings);
-  // Closed parts are still saved, open ones are dropped.
-  ~Assembly();
 
-  // Each answers 0 or a status code. Opening the root comes first; closing doesn't reach it.
+  // Each answers 0 or a status code, and changes nothing when it refuses. Opening the root comes
+  // first; closing doesn't reach it. A part that can't be saved is closed all the same.
   int OpenRoot();
   int OpenPart(const Dtk_string& givenName, const Dtk_transfo& placement,
                const Dtk_InfoPtr& attributes);
   int ClosePart();
-  int End();  // saves what is open, the root last; answers the first failure
+
+  // Makes a component of the part that an earlier session saved under this name beside the current
+  // one. The file stays as it is, and so does the current part; the components inside it are known
+  // by their tags alone.
+  int InstanceExistingPart(const Dtk_string& givenName, const Dtk_transfo& placement,
+                           const Dtk_InfoPtr& attributes);
+
+  // Both wait for the closed parts and answer the code of the first save that failed. No part is
+  // open afterwards.
+  int End();      // saves what is open, the root last
+  int Abandon();  // drops what is open
 
   // Null while a part is current that was written before.
   NewPart* GetCurrentPart() const;
-
-  struct Failure {
-    int code = 0;
-    Dtk_string path;
-  };
-  Failure GetFirstFailure() const;
+  SaveFailure GetFirstFailure() const { return m_saveQueue.GetFirstFailure(); }
 
  private:
   struct OpenedPart {
-    const PartEntry* entry;
+    PartEntry* entry;
     std::unique_ptr<NewPart> part;  // null for one that was written before
   };
 
+  int OpenNewPart(const PartEntry& entry, const Dtk_string& path);
+  int CheckComponent(const Dtk_string& givenName) const;
+  Dtk_string ComponentPath(const PartEntry& entry) const;
+  std::unique_ptr<NewPart> PopFinalized();
+
   const Settings m_settings;
-  std::vector<std::byte> m_seed;
+  BlankParts m_blankParts;
   PartRegistry m_registry;
   std::vector<OpenedPart> m_openParts;  // the root first
-
-  mutable std::mutex m_failureMutex;
-  Failure m_firstFailure;
-  std::unique_ptr<SaveQueue> m_saveQueue;  // last: its threads end before the rest goes
+  SaveQueue m_saveQueue;                // last: its threads end before the rest goes
 };
 
 }  // namespace Dtk_Ugw

@@ -224,10 +224,11 @@ void AssemblyRecords::MakeOccurrences() {
     SetComponentDisplay(*occurrence, node, m_part.colors.get());
     occurrence->name = "None";
     occurrence->partReference = m_parts[node.part].reference;
-    if (node.IsDirect())
+    if (node.IsDirect()) {
       LinkDirectComponent(*occurrence, node);
-    else
+    } else {
       LinkDeeperComponent(*occurrence, node);
+    }
 
     const ShaPtr<OCC_part_occurrence> parent = m_occurrences[node.parent];
     occurrence->pred = parent;

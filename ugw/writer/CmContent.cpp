@@ -3,6 +3,8 @@
 #include "ugw/file/StandardBloc.h"
 #include "ugw/om/feature/CM_part.h"
 #include "ugw/writer/CmBodyRecords.h"
+#include "ugw/writer/WireRecords.h"
+#include "ugw/writer/WorkGeometry.h"
 
 namespace Dtk_Ugw {
 namespace {
@@ -22,7 +24,10 @@ void SetFirstReference(UGS::CM_part& part, const ShaPtr<CM_object>& reference) {
 }  // namespace
 
 int CmContent::Build(StandardBloc&) {
+  BuildAxisSystemFeatures(m_part);
   for (const auto& body : m_part.accum.bodies) BuildCMBodyRecords(m_part, body);
+  BuildWireFeatures(m_part);
+  BuildDatumFeatures(m_part);
   return 0;
 }
 

@@ -8,15 +8,13 @@
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/om/facet/FacetData.h"
 #include "ugw/om/facet/FacetRecords.h"
+#include "ugw/om/part/PartLists.h"
 #include "ugw/om/part/RM_part.h"
 #include "ugw/writer/FacetArrays.h"
 #include "ugw/writer/RecordAttributes.h"
 
 namespace Dtk_Ugw {
 namespace {
-
-// Lists of the part table.
-constexpr int32_t kFacetModels = 138, kFacetTopologies = 139;
 
 // Codes of the links between the two records of a body.
 constexpr int32_t kTopologyOfModel = 0x20016A81, kModelOfTopology = 0x16A81;
@@ -56,9 +54,24 @@ std::unique_ptr<StandardBloc> MakeBlock(NewPart& part, const FacetBodyItem& body
   return block;
 }
 
+// The two records of a face's body; they get their links when the part is closed.
+FacetBodyItem MakeRecords(const NewPart& part, const Dtk_mesh_face& face,
+                          const Dtk_InfoPtr& meshInfo) {
+  FacetBodyItem body;
+  body.info = meshInfo;
+  body.model = std::make_shared<UGS::FACET_model>();
+  body.model->SetRecordFlags(0, 2, 0);
+  body.topology = std::make_shared<UGS::FACET_topology>();
+  body.topology->SetRecordFlags(0, 3, 0);
+  SetDisplayFromInfo(*body.topology, DisplayOf(face, meshInfo), part.colors.get());
+  SetNameFromInfo(*body.topology, meshInfo);
+  return body;
+}
+
 }  // namespace
 
 int AddFacetBodies(NewPart& part, const Dtk_meshPtr& mesh) {
+  if (!mesh) return dtkErrorNullPointer;
   mesh->ConvertAllToTriangles();
   if (!HasAllVertices(*mesh)) return dtkErrorCorruptedEntity;
 
@@ -69,16 +82,8 @@ int AddFacetBodies(NewPart& part, const Dtk_meshPtr& mesh) {
   FacetCollector collector(*mesh, metres);
   for (const Dtk_mesh_facePtr& face : mesh->GetMeshFaces()) {
     if (face->GetNumTriangles() == 0) continue;
-    FacetBodyItem body;
-    body.info = mesh->GetInfo();
+    FacetBodyItem body = MakeRecords(part, *face, mesh->GetInfo());
     body.box = box;
-    body.model = std::make_shared<UGS::FACET_model>();
-    body.model->SetRecordFlags(0, 2, 0);
-    body.topology = std::make_shared<UGS::FACET_topology>();
-    body.topology->SetRecordFlags(0, 3, 0);
-    SetDisplayFromInfo(*body.topology, DisplayOf(*face, body.info), part.colors.get());
-    SetNameFromInfo(*body.topology, body.info);
-
     auto block = MakeBlock(part, body, collector.Collect(*face));
     body.block = block.get();
     part.file.AddBloc(std::move(block));
@@ -101,8 +106,8 @@ void LinkRecordsToFacetData(NewPart& part, const FacetBodyItem& body) {
       std::make_shared<UGS::BBOXVL>(ToCorner(body.box.min), ToCorner(body.box.max)));
   body.topology->GetOptPointerValue().AddLinkRecord(kModelOfTopology, body.model);
 
-  part.records->AddToPartTab(kFacetModels, body.model);
-  part.records->AddToPartTab(kFacetTopologies, body.topology);
+  part.records->AddToPartTab(UGS::PartList::kFacetModels, body.model);
+  part.records->AddToPartTab(UGS::PartList::kFacetBodies, body.topology);
 }
 
 }  // namespace Dtk_Ugw

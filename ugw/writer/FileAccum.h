@@ -17,6 +17,7 @@
 #include "sources/util/Dtk_LayerInfosSet.h"
 #include "sources/util/Handles.h"
 #include "ugw/writer/SAnalyse.h"
+#include "ugw/writer/Wire.h"
 
 class Dtk_AxisSystem;
 
@@ -30,38 +31,12 @@ struct DAXIS;
 struct DPLANE;
 struct FACET_model;
 struct FACET_topology;
-struct MATRIX;
 struct POINT;
 struct RM_entity;
 namespace Facet::JT {
 struct Body;
 }
-namespace WireFrame {
-struct Curve;
-}
 }  // namespace UGS
-
-// --- Free curves and points ---
-
-struct WireCurveItem {
-  Dtk_CurvePtr curve;  // as it is stored: a line, an ellipse or a NURBS curve
-  Dtk_InfoPtr info;    // of the curve that came in
-  int32_t recordCode = 0;
-  ShaPtr<UGS::WireFrame::Curve> record;
-  ShaPtr<UGS::MATRIX> orientation;  // of arcs and ellipses
-};
-
-struct WirePointItem {
-  Dtk_PointPtr point;
-  Dtk_InfoPtr info;
-  ShaPtr<UGS::POINT> record;
-};
-
-struct Wire {
-  std::vector<WireCurveItem> curves;
-  std::vector<WirePointItem> points;
-  Dtk_InfoPtr info;  // of the whole body
-};
 
 // --- Work geometry ---
 
@@ -73,22 +48,23 @@ struct AxisSystemItem {
   std::array<ShaPtr<UGS::DAXIS>, 3> axes;
 };
 
+// The attributes of these three are those of the body that brought them.
 struct DatumPlaneItem {
-  Dtk_BodyPtr body;
-  ShaPtr<UGS::DPLANE> plane;
-  Dtk_transfo placement;  // the plane is its XY plane
-  bool isBounded = false;
+  Dtk_PlaneSurfacePtr surface;
+  Dtk_InfoPtr info;
+  ShaPtr<UGS::DPLANE> record;
 };
 
 struct DatumAxisItem {
-  Dtk_BodyPtr body;
-  ShaPtr<UGS::DAXIS> axis;
-  Dtk_pnt start, end;
+  Dtk_LinePtr line;
+  Dtk_InfoPtr info;
+  ShaPtr<UGS::DAXIS> record;
 };
 
 struct DatumPointItem {
-  Dtk_BodyPtr body;
-  ShaPtr<UGS::POINT> point;
+  Dtk_PointPtr point;
+  Dtk_InfoPtr info;
+  ShaPtr<UGS::POINT> record;
 };
 
 // --- Meshes ---

@@ -4,9 +4,7 @@
 #include "sources/util/Dtk_MetaData.h"
 #include "ugw/file/File.h"
 
-namespace Dtk_Ugw {
-
-// False for an entry of another category than "Modeling Preferences", which changes nothing.
-bool ReadModelingPreferences(PartPreferences& preferences, const Dtk_MetaData& entry);
-
-}  // namespace Dtk_Ugw
+// False for an entry of another category than "Modeling Preferences". That changes nothing, nor do
+// unknown titles and unknown units. A value that is no number is 0.
+bool DtkUgw_ReadModelingPreferences(Dtk_Ugw::PartPreferences& preferences,
+                                    const Dtk_MetaData& entry);

@@ -27,6 +27,11 @@ struct NewPart {
 
   // 0 or a status code. From then on all links below are there.
   int OpenFromSeed(std::span<const std::byte> seed);
+  // For a part that was opened before its entry had a name, and holds nothing yet.
+  void TakeNameOfEntry(const Dtk_string& path);
+  // Makes the records of all that the part took in, and lets go of the model. 0 or a status code.
+  // What is left to do, `file.WriteStreams()`, may run on any thread.
+  int FinalizeForSave();
 
   const PartEntry& entry;  // its name and its components
   File file;               // blocks and bytes; the preferences too

@@ -1,5 +1,7 @@
 #include "ugw/writer/NxAttributes.h"
 
+#include <algorithm>
+
 namespace Dtk_Ugw::Parasolid {
 namespace {
 
@@ -19,31 +21,37 @@ void RemoveNxAttributes(XMT_Modifier& graph) {
   }
 }
 
+bool MarkBody(XMT_Modifier& graph, const SAnalyse::Body& body) {
+  constexpr int kBody = SAnalyse::Topology::kBody;
+  constexpr int32_t kContextOfNewBody = 23;
+  return graph.AddIntAttribute(kBody, kBlockNumber, {static_cast<int32_t>(body.block.ugid)}) &&
+         graph.AddIntAttribute(kBody, kBodyReference, {body.bodyReferenceId, 1, 0}) &&
+         graph.AddIntAttribute(kBody, kPartContext, {kContextOfNewBody});
+}
+
+// The group that stands for the feature; 0 when it can't be made.
+int AddGroup(XMT_Modifier& graph, int32_t featureId) {
+  const int group = graph.CreateFeature(SAnalyse::Topology::kBody);
+  const bool isMarked = graph.AddIntAttribute(group, kNesting, {0}) &&
+                        graph.AddIntAttribute(group, kFeature, {featureId});
+  return isMarked ? group : 0;
+}
+
 }  // namespace
 
 bool AddNxAttributes(XMT_Modifier& graph, const SAnalyse::Topology& topology,
                      SAnalyse::Body& body) {
   RemoveNxAttributes(graph);
-  bool areAllMarked = true;
-  const auto mark = [&](int owner, const XMT_AttributeKind& kind,
-                        std::initializer_list<int32_t> fields) {
-    areAllMarked &= graph.AddIntAttribute(owner, kind, fields) != 0;
-  };
-
-  mark(topology.kBody, kBlockNumber, {static_cast<int32_t>(body.block.ugid)});
-  mark(topology.kBody, kBodyReference, {body.bodyReferenceId, 1, 0});
-  mark(topology.kBody, kPartContext, {23});
-  const int group = graph.CreateFeature(topology.kBody);
-  mark(group, kNesting, {0});
-  mark(group, kFeature, {body.featureId});
+  if (!MarkBody(graph, body)) return false;
+  const int group = AddGroup(graph, body.featureId);
+  if (group == 0) return false;
   body.groupNodeId = graph.GetNodeId(group);
 
   int32_t number = 0;
-  for (const int face : topology.faces) {
-    areAllMarked &= graph.AddFeatureMember(face, group) != 0;
-    mark(face, kFaceNumber, {body.featureId, ++number});
-  }
-  return areAllMarked;
+  return std::ranges::all_of(topology.faces, [&](int face) {
+    return graph.AddFeatureMember(face, group) &&
+           graph.AddIntAttribute(face, kFaceNumber, {body.featureId, ++number});
+  });
 }
 
 }  // namespace Dtk_Ugw::Parasolid

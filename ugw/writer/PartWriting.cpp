@@ -2,7 +2,7 @@
 
 #include "sources/util/Dtk_AxisSystem.h"
 #include "sources/util/Dtk_MetaData.h"
-#include "sources/util/curves/Dtk_Curve.h"
+#include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/topology/Dtk_Body.h"
@@ -15,24 +15,10 @@
 #include "ugw/writer/TransmitAttributes.h"
 
 namespace Dtk_Ugw {
-namespace {
-
-// The data are bytes or the path of a file.
-template <class Data>
-int Register(NewPart& part, const Data& transmitData, const Dtk_BodyPtr& source) {
-  if (!source) return dtkErrorNullPointer;
-  XMT_Modifier graph(transmitData);
-  const int status = AddTransmitData(part, graph);
-  if (status == dtkNoError) AttachZovuvizAttributes(part.accum.bodies.back(), *source);
-  return status;
-}
-
-}  // namespace
 
 int AddParasolidBuffer(NewPart& part, std::span<const std::byte> transmitData,
                        const Dtk_InfoPtr& attributes) {
-  XMT_Modifier graph(transmitData);
-  if (const int status = AddTransmitData(part, graph)) return status;
+  if (const int status = AddNXAttributesToTransmitBuffer(part, transmitData)) return status;
   Parasolid::SAnalyse::Body& body = part.accum.bodies.back();
   ApplyFaceColours(body);
   body.info = attributes;
@@ -41,11 +27,17 @@ int AddParasolidBuffer(NewPart& part, std::span<const std::byte> transmitData,
 
 int RegisterParasolidBuffer(NewPart& part, std::span<const std::byte> transmitData,
                             const Dtk_BodyPtr& source) {
-  return Register(part, transmitData, source);
+  if (!source) return dtkErrorNullPointer;
+  if (const int status = AddNXAttributesToTransmitBuffer(part, transmitData)) return status;
+  AttachZovuvizAttributes(part.accum.bodies.back(), *source);
+  return dtkNoError;
 }
 
 int RegisterParasolidFile(NewPart& part, const Dtk_string& path, const Dtk_BodyPtr& source) {
-  return Register(part, path, source);
+  if (!source) return dtkErrorNullPointer;
+  if (const int status = AddNXAttributesToTransmitFile(part, path)) return status;
+  AttachZovuvizAttributes(part.accum.bodies.back(), *source);
+  return dtkNoError;
 }
 
 int WriteDtkBody(NewPart& part, const Dtk_BodyPtr& body) {
@@ -59,19 +51,7 @@ int WriteDtkBody(NewPart& part, const Dtk_BodyPtr& body) {
 int AddWire(NewPart& part, const Dtk_BodyPtr& body) {
   if (!body) return dtkErrorNullPointer;
   const Dtk_Body::Wires found = body->GetWireCurvesAndPoints();
-  Wire& wire = part.accum.wires.emplace_back();
-  wire.info = body->GetInfo();
-  for (const Dtk_CurvePtr& curve : found.curves) {
-    WireCurveItem& item = wire.curves.emplace_back();
-    item.curve = curve;
-    item.info = curve->GetInfo();
-  }
-  for (const Dtk_PointPtr& point : found.points) {
-    WirePointItem& item = wire.points.emplace_back();
-    item.point = point;
-    item.info = point->GetInfo();
-  }
-  return dtkNoError;
+  return part.accum.wires.emplace_back(found.curves, found.points, body->GetInfo()).Check();
 }
 
 int AddWorkGeometry(NewPart& part, const Dtk_BodyPtr& body) {
@@ -79,20 +59,20 @@ int AddWorkGeometry(NewPart& part, const Dtk_BodyPtr& body) {
   const Dtk_ShellPtr shell = body->GetOpenShell(0).value;
   if (shell->GetNumWires() == 1) {
     const Dtk_tab<Dtk_EntityPtr> wire = shell->GetWireCurves(0).value;
-    const Dtk_TypeId type = wire.Count() == 1 ? wire[0]->GetType() : DTK_TYPE_ENTITY;
-    if (type == DTK_TYPE_LINE) {
-      part.accum.datumAxes.emplace_back().body = body;
-    } else if (type == DTK_TYPE_POINT) {
-      part.accum.datumPoints.emplace_back().body = body;
+    if (wire.Count() != 1) return dtkErrorNullPointer;
+    if (const auto line = Dtk_LinePtr::DynamicCastFrom(wire[0])) {
+      part.accum.datumAxes.push_back({line, body->GetInfo(), nullptr});
+    } else if (const auto point = Dtk_PointPtr::DynamicCastFrom(wire[0])) {
+      part.accum.datumPoints.push_back({point, body->GetInfo(), nullptr});
     } else {
       return dtkErrorNullPointer;
     }
     return dtkNoError;
   }
   if (shell->GetNumFaces() != 1) return dtkErrorNullPointer;
-  const Dtk_SurfacePtr surface = shell->GetFace(0)->face->GetSurface();
-  if (!Dtk_PlaneSurfacePtr::DynamicCastFrom(surface)) return dtkErrorNullPointer;
-  part.accum.datumPlanes.emplace_back().body = body;
+  const auto plane = Dtk_PlaneSurfacePtr::DynamicCastFrom(shell->GetFace(0)->face->GetSurface());
+  if (!plane) return dtkErrorNullPointer;
+  part.accum.datumPlanes.push_back({plane, body->GetInfo(), nullptr});
   return dtkNoError;
 }
 

@@ -27,7 +27,8 @@ int RegisterParasolidFile(NewPart& part, const Dtk_string& path, const Dtk_BodyP
 // Free curves and points, and the faces through FaceBodies.h: what can't be taken in is answered,
 // the rest is there.
 int WriteDtkBody(NewPart& part, const Dtk_BodyPtr& body);
-int AddWire(NewPart& part, const Dtk_BodyPtr& body);  // free curves and points alone
+// Free curves and points alone; dtkErrorCannotCompute when a curve had to be left out (Wire.h).
+int AddWire(NewPart& part, const Dtk_BodyPtr& body);
 
 // A work plane, axis or point: one plane face, one line or one point in one open shell.
 int AddWorkGeometry(NewPart& part, const Dtk_BodyPtr& body);

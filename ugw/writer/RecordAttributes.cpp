@@ -1,29 +1,35 @@
 #include "ugw/writer/RecordAttributes.h"
 
+#include <algorithm>
+
 #include "sources/util/Dtk_Info.h"
 #include "sources/util/Dtk_MetaData.h"
 #include "ugw/om/attributes/Attributes.h"
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/om/facet/JtBody.h"
+#include "ugw/om/part/PartLists.h"
 #include "ugw/om/part/RM_part.h"
+#include "ugw/writer/NameLists.h"
 
 namespace Dtk_Ugw {
 namespace {
 
 constexpr int32_t kHighestLayer = 257;
+constexpr int32_t kOpaque = 255;  // as an alpha
 constexpr uint32_t kHighestFont = 7, kSolidFont = 1;
 
-// Lists of the part table.
-constexpr int32_t kColorTable = 28, kFacetBodies = 139;
+ShaPtr<UGS::ATTRBT> MakeAttributeRecord(const Dtk_MetaData& attribute) {
+  const auto record = std::make_shared<UGS::ATTRBT>();
+  record->strings4 = {attribute.GetTitle().ToUtf8(), attribute.GetValue().ToUtf8()};
+  return record;
+}
 
 // The records of one call share an area.
-void AddRecords(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& attributes) {
+void AddAttributeRecords(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& attributes) {
   using UGS::OM::OptPointerValue;
   auto joining = OptPointerValue::kAppend;
   for (const Dtk_MetaDataPtr& attribute : attributes) {
-    const auto text = std::make_shared<UGS::ATTRBT>();
-    text->strings4 = {attribute->GetTitle().ToUtf8(), attribute->GetValue().ToUtf8()};
-    record.GetOptPointerValue().AddComplexRecord(text,
+    record.GetOptPointerValue().AddComplexRecord(MakeAttributeRecord(*attribute),
                                                  std::exchange(joining, OptPointerValue::kJoin));
   }
 }
@@ -42,7 +48,8 @@ void SetDisplayFromInfo(UGS::RM_displayable_entity& record, const Dtk_InfoPtr& i
   if (!info) return;
   const int32_t layer = info->GetLayer();
   if (layer >= 1 && layer <= kHighestLayer) record.layer = static_cast<uint16_t>(layer);
-  if (colors && info->GetColorId() != -1) record.color = colors->FindNearestColor(info->GetColor());
+  const Dtk_RGB color = info->GetColor();
+  if (colors && color.red >= 0) record.color = colors->FindNearestColor(color);
   record.isShown = info->GetBlankedStatus() == 0;
   const uint32_t font = info->GetCurveLineType();
   record.lineFont = font <= kHighestFont ? font : kSolidFont;
@@ -51,17 +58,13 @@ void SetDisplayFromInfo(UGS::RM_displayable_entity& record, const Dtk_InfoPtr& i
 
 void SetNameFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, const Dtk_string& key) {
   if (!info) return;
-  Dtk_string name = info->GetName();
-  if (!key.IsEmpty()) {
-    const Dtk_Val* const value = info->GetAttributePtr(key);
-    name = value ? value->GetString().value_or(Dtk_string()) : Dtk_string();
-  }
+  const Dtk_string name = key.IsEmpty() ? info->GetName() : GetTextAttribute(info, key);
   if (!name.IsEmpty()) record.GetOptPointerValue().SetName(name.ToUtf8());
 }
 
 void SetUserAttributes(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& attributes,
                        int format) {
-  if (format == 45) return AddRecords(record, attributes);
+  if (format == 45) return AddAttributeRecords(record, attributes);
   if (attributes.IsEmpty()) return;
   const auto list = std::make_shared<UGS::OM::OptPointerValue>("m_userAttributeList");
   for (const Dtk_MetaDataPtr& attribute : attributes) {
@@ -77,14 +80,14 @@ void SetUserAttributesFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, 
 std::optional<uint8_t> GetTranslucency(const Dtk_InfoPtr& info) {
   const int32_t alpha = info ? info->GetColor().alpha : -1;
   if (alpha < 0) return std::nullopt;
-  return static_cast<uint8_t>((255 - alpha) * 100 / 255);
+  return static_cast<uint8_t>((kOpaque - std::min(alpha, kOpaque)) * 100 / kOpaque);
 }
 
 ShaPtr<UGS::Facet::JT::Body> CreateJtBody(UGS::RM_part& part, const Dtk_InfoPtr& info) {
   const auto body = std::make_shared<UGS::Facet::JT::Body>();
-  part.AddToPartTab(kFacetBodies, body);
-  const auto colors =
-      std::dynamic_pointer_cast<UGS::COLOR_table>(part.GetFirstInPartTab(kColorTable));
+  part.AddToPartTab(UGS::PartList::kFacetBodies, body);
+  const auto colors = std::dynamic_pointer_cast<UGS::COLOR_table>(
+      part.GetFirstInPartTab(UGS::PartList::kColorTables));
   SetDisplayFromInfo(*body, info, colors.get());
   body->Init();
   SetNameFromInfo(*body, info);

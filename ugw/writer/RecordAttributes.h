@@ -23,13 +23,15 @@ struct Body;
 
 // An entity may have no attribute set: `info` is null, and the record stays as it is.
 
-// Layer, colour, visibility, line font and width. Without a colour table the colour stays.
+// Layer, colour, visibility, line font and width. The layer stays unless the entity has one from 1
+// to 257; the colour stays when the entity has none, and without a colour table.
 void SetDisplayFromInfo(UGS::RM_displayable_entity& record, const Dtk_InfoPtr& info,
                         UGS::COLOR_table* colors);
 
 // The name is the text under the key; without a key, that of the entity. An empty one is no name.
 void SetNameFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, const Dtk_string& key = "");
 
+// Adds them, as texts. Format 45 has no categories.
 void SetUserAttributes(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& attributes,
                        int format);
 void SetUserAttributesFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, int format);

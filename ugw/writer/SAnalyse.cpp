@@ -1,6 +1,7 @@
 #include "ugw/writer/SAnalyse.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <string>
 
@@ -16,8 +17,28 @@ using UGS::Solid::BodyKind;
 using UGS::Solid::CurveKind;
 using UGS::Solid::SurfaceKind;
 
-// The same nodes: first those that these chains lead to, in their order. The chains of a body leave
-// out what lies in its other regions.
+// --- The order of faces and edges ---
+
+// The body's own chain leads through the shells of one region at most. The others follow; a shell
+// may come twice.
+std::vector<int> ShellsOfBody(const Graph& graph) {
+  std::vector<int> shells = graph.CollectChain(Topology::kBody, "shell");
+  for (const int region : graph.CollectChain(Topology::kBody, "region")) {
+    if (std::ssize(shells) > 2 * graph.GetNodeCount()) break;  // chains that run into themselves
+    std::ranges::copy(graph.CollectChain(region, "shell"), std::back_inserter(shells));
+  }
+  return shells;
+}
+
+// Where the chains of "face" or "edge" begin: that of the body, then those of the shells.
+std::vector<int> ChainStarts(const Graph& graph, const std::vector<int>& shells,
+                             std::string_view field) {
+  std::vector<int> starts = {graph.GetNodeRefField(Topology::kBody, field)};
+  for (const int shell : shells) starts.push_back(graph.GetNodeRefField(shell, field));
+  return starts;
+}
+
+// The same nodes, each once: first those that these chains lead to, in their order.
 std::vector<int> InChainOrder(const Graph& graph, const std::vector<int>& nodes,
                               const std::vector<int>& chains) {
   std::vector<int> ordered;
@@ -144,6 +165,29 @@ CurveKind KindOfCurve(int nodeType) {
   }
 }
 
+// --- Faces and edges ---
+
+Face AnalyseFace(const Graph& graph, Definitions& definitions, int node) {
+  const Attributes attributes = ReadAttributes(graph, definitions, node);
+  Face face;
+  face.nodeId = graph.GetNodeId(node);
+  face.dtkId = attributes.dtkId;
+  face.kind = KindOfSurface(graph.GetNodeType(graph.GetNodeRefField(node, "surface")));
+  face.faceNumber = attributes.faceNumber;
+  face.colour = attributes.colour;
+  face.translucency = attributes.translucency;
+  return face;
+}
+
+Edge AnalyseEdge(const Graph& graph, Definitions& definitions, int node, int32_t number) {
+  Edge edge;
+  edge.nodeId = graph.GetNodeId(node);
+  edge.dtkId = ReadAttributes(graph, definitions, node).dtkId;
+  edge.kind = KindOfCurve(graph.GetNodeType(graph.GetNodeRefField(node, "curve")));
+  edge.edgeNumber = number;
+  return edge;
+}
+
 }  // namespace
 
 std::optional<Topology> FindTopology(const Graph& graph) {
@@ -179,29 +223,15 @@ void AnalyseTransmitData(const Graph& graph, const Topology& topology, Body& bod
   body.box = FindBox(graph, topology);
 
   Definitions definitions(graph);
-  std::vector<int> faceChains;
-  for (const int shell : graph.CollectChain(Topology::kBody, "shell")) {
-    faceChains.push_back(graph.GetNodeRefField(shell, "face"));
-  }
+  const std::vector<int> shells = ShellsOfBody(graph);
   body.faces.reserve(topology.faces.size());
-  for (const int node : InChainOrder(graph, topology.faces, faceChains)) {
-    const Attributes attributes = ReadAttributes(graph, definitions, node);
-    Face& face = body.faces.emplace_back();
-    face.nodeId = graph.GetNodeId(node);
-    face.dtkId = attributes.dtkId;
-    face.kind = KindOfSurface(graph.GetNodeType(graph.GetNodeRefField(node, "surface")));
-    face.faceNumber = attributes.faceNumber;
-    face.colour = attributes.colour;
-    face.translucency = attributes.translucency;
+  for (const int node : InChainOrder(graph, topology.faces, ChainStarts(graph, shells, "face"))) {
+    body.faces.push_back(AnalyseFace(graph, definitions, node));
   }
-  const int edgeChain = graph.GetNodeRefField(Topology::kBody, "edge");
   body.edges.reserve(topology.edges.size());
-  for (const int node : InChainOrder(graph, topology.edges, {edgeChain})) {
-    Edge& edge = body.edges.emplace_back();
-    edge.nodeId = graph.GetNodeId(node);
-    edge.dtkId = ReadAttributes(graph, definitions, node).dtkId;
-    edge.kind = KindOfCurve(graph.GetNodeType(graph.GetNodeRefField(node, "curve")));
-    edge.edgeNumber = static_cast<int32_t>(body.edges.size());
+  int32_t number = 0;
+  for (const int node : InChainOrder(graph, topology.edges, ChainStarts(graph, shells, "edge"))) {
+    body.edges.push_back(AnalyseEdge(graph, definitions, node, ++number));
   }
 }
 

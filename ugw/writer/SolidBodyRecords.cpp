@@ -1,5 +1,8 @@
 #include "ugw/writer/SolidBodyRecords.h"
 
+#include <cmath>
+
+#include "ugw/om/part/PartLists.h"
 #include "ugw/om/part/RM_part.h"
 #include "ugw/writer/RecordAttributes.h"
 
@@ -9,9 +12,8 @@ namespace {
 using Parasolid::SAnalyse::Body;
 using Parasolid::SAnalyse::Edge;
 using Parasolid::SAnalyse::Face;
+using UGS::PartList::kSolids;
 namespace Solid = UGS::Solid;
-
-constexpr int32_t kSolids = 70;  // list of the part table
 
 // The host's own name for the body goes before that of the model.
 void SetBodyNameFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info) {
@@ -24,6 +26,13 @@ void SetAttributesFromInfo(NewPart& part, UGS::RM_displayable_entity& record,
                            const Dtk_InfoPtr& info) {
   SetDisplayFromInfo(record, info, part.colors.get());
   SetUserAttributesFromInfo(record, info, part.format());
+}
+
+// In percent. A face may be translucent in the colour of its body: then only the data tell it.
+uint8_t TranslucencyOf(const Face& face) {
+  if (const auto ofColour = GetTranslucency(face.info)) return *ofColour;
+  if (face.translucency > 0) return static_cast<uint8_t>(std::lround(100 * face.translucency));
+  return Solid::Face::kUnknownTranslucency;
 }
 
 std::optional<Solid::Body::Box> StoredBox(const Dtk_Box& box) {
@@ -41,7 +50,7 @@ void BuildSolidBodyRecords(NewPart& part, Body& body) {
   for (Face& face : body.faces) {
     const auto record =
         std::make_shared<Solid::Face>(body.block, body.solidBody, face.nodeId, face.kind);
-    record->translucency = GetTranslucency(face.info).value_or(record->translucency);
+    record->translucency = TranslucencyOf(face);
     SetAttributesFromInfo(part, *record, face.info);
     part.records->AddToPartTab(kSolids, record);
     faces.push_back(face.solidFace = record);

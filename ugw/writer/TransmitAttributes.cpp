@@ -1,5 +1,6 @@
 #include "ugw/writer/TransmitAttributes.h"
 
+#include <array>
 #include <map>
 
 #include "sources/util/Dtk_Info.h"
@@ -10,7 +11,6 @@
 #include "ugw/writer/NxAttributes.h"
 
 namespace Dtk_Ugw {
-
 namespace {
 
 // The attribute sets of the entities of a class go to the items with their ids; with an id that
@@ -28,25 +28,41 @@ void AttachInfos(std::vector<Item>& items, const Dtk_Body& source) {
   }
 }
 
-}  // namespace
+// Undefined for a face that takes the colour of its body.
+Dtk_RGB ColourWithAlpha(const Parasolid::SAnalyse::Face& face) {
+  Dtk_RGB colour = face.colour;
+  if (!colour.IsUndefined() && face.translucency > 0) {
+    colour.alpha = static_cast<int32_t>(255 - 255 * face.translucency);
+  }
+  return colour;
+}
 
-int AddTransmitData(NewPart& part, XMT_Modifier& graph) {
+int AddTransmitData(NewPart& part, XMT_Modifier graph) {
   const auto topology = Parasolid::SAnalyse::FindTopology(graph);
   if (!topology) return dtkErrorNullPointer;
-  auto block =
-      std::make_unique<ParasolidBloc>(part.file, part.file.NextBlocID(), BlocType::kParasolid);
-  const File::BodyTags tags = part.file.NextBodyTags();
   Parasolid::SAnalyse::Body body;
-  body.block.ugid = block->UGID();
+  body.block.ugid = part.file.NextBlocID();
+  const File::BodyTags tags = part.file.NextBodyTags();
   body.featureId = tags.feature;
   body.bodyReferenceId = tags.bodyReference;
   if (!Parasolid::AddNxAttributes(graph, *topology, body)) return dtkErrorNullPointer;
-
   AnalyseTransmitData(graph, *topology, body);
+
+  auto block = std::make_unique<ParasolidBloc>(part.file, body.block.ugid, BlocType::kParasolid);
   block->transmitData = graph.Save();
   part.file.AddBloc(std::move(block));
   part.accum.bodies.push_back(std::move(body));
   return dtkNoError;
+}
+
+}  // namespace
+
+int AddNXAttributesToTransmitBuffer(NewPart& part, std::span<const std::byte> transmitData) {
+  return AddTransmitData(part, XMT_Modifier(transmitData));
+}
+
+int AddNXAttributesToTransmitFile(NewPart& part, const Dtk_string& path) {
+  return AddTransmitData(part, XMT_Modifier(path));
 }
 
 void AttachZovuvizAttributes(Parasolid::SAnalyse::Body& body, const Dtk_Body& source) {
@@ -56,12 +72,15 @@ void AttachZovuvizAttributes(Parasolid::SAnalyse::Body& body, const Dtk_Body& so
 }
 
 void ApplyFaceColours(Parasolid::SAnalyse::Body& body) {
+  std::map<std::array<int32_t, 4>, Dtk_InfoPtr> infos;
   for (Parasolid::SAnalyse::Face& face : body.faces) {
-    face.info = Dtk_Info::Create();
-    if (face.colour.IsUndefined()) continue;  // it takes the colour of the body
-    Dtk_RGB colour = face.colour;
-    if (face.translucency > 0) colour.alpha = static_cast<int32_t>(255 - 255 * face.translucency);
-    face.info->SetColor(colour);
+    const Dtk_RGB colour = ColourWithAlpha(face);
+    Dtk_InfoPtr& info = infos[{colour.red, colour.green, colour.blue, colour.alpha}];
+    if (!info) {
+      info = Dtk_Info::Create();
+      if (!colour.IsUndefined()) info->SetColor(colour);
+    }
+    face.info = info;
   }
 }
 

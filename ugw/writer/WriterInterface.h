@@ -4,15 +4,21 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <span>
 
+#include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
+#include "sources/util/BaseTypes/values/Dtk_RGB.h"
 #include "sources/util/Dtk_LayerInfosSet.h"
 #include "sources/util/Handles.h"
 
 class Dtk_AxisSystem;
+namespace Dtk_Ugw {
+class Assembly;
+}
 
 // There is at most one writer. All calls come from one thread, that of the running Dtk_API. Each
 // answers 0 or a code of Dtk_Status; what it refuses doesn't get into the part. Without a writer
@@ -29,6 +35,13 @@ int DtkUgw_EndWriter();          // saves what is open; answers the session's fi
 int DtkUgw_AbandonWriter();      // ends the session without the parts that are still open
 Dtk_string DtkUgw_FailedPart();  // path of the part that failed first; known until the next start
 
+// The same for a session that the caller owns and drives through Assembly.h. The other calls here
+// don't know of it.
+using DtkUgw_Session = std::unique_ptr<Dtk_Ugw::Assembly>;
+int DtkUgw_StartWriter(DtkUgw_Session& session, const Dtk_string& path, int format, int metric,
+                       int threaded);
+int DtkUgw_EndWriter(DtkUgw_Session& session);
+
 // --- Parts ---
 
 // Makes a component of the current part, and the current part of it. The same name is the same
@@ -36,7 +49,12 @@ Dtk_string DtkUgw_FailedPart();  // path of the part that failed first; known un
 // dtkErrorComponentAlreadyLoaded for a part that would contain itself.
 int DtkUgw_OpenPart(const Dtk_string& name, const Dtk_transfo& placement,
                     const Dtk_InfoPtr& attributes);
-int DtkUgw_ClosePart();  // the parent is the current part again; the root stays open
+// The same for a component that has only a name and a colour. True for a part that needs no
+// content.
+Dtk_Result<bool> DtkUgw_OpenPart(const Dtk_string& name, const Dtk_transfo& placement,
+                                 const Dtk_string& instanceName, const Dtk_RGB& color);
+// The parent is the current part again; the root stays open. The end tells whether it was saved.
+int DtkUgw_ClosePart();
 // A name without what file names can't hold. Parts whose names are cleaned to one get two files.
 Dtk_string DtkUgw_SanitizePartName(const Dtk_string& name);
 

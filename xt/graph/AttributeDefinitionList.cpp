@@ -19,7 +19,7 @@ std::vector<int> AttributeDefinitionList::AttributesOf(int definition) const {
     return m_graph.GetNodeRefField(attribute, "definition") == definition;
   });
   std::vector<int> chain;
-  for (int link = first == firsts.end() ? 0 : *first; link != 0;
+  for (int link = first == firsts.end() ? 0 : *first; m_graph.HasNode(link);
        link = m_graph.GetNodeRefField(link, "next_of_type")) {
     if (chain.size() == m_graph.Graph().positions.size()) break;  // it runs into itself
     chain.push_back(link);
@@ -78,7 +78,7 @@ int AttributeDefinitionList::MakeList() {
 std::vector<int> AttributeDefinitionList::Blocks() const {
   std::vector<int> blocks;
   std::set<int> seen;
-  for (int block = m_graph.GetNodeRefField(List(), "list_block"); block != 0;
+  for (int block = m_graph.GetNodeRefField(List(), "list_block"); m_graph.HasNode(block);
        block = m_graph.GetNodeRefField(block, "next_block")) {
     if (!seen.insert(block).second) break;
     blocks.push_back(block);
@@ -100,7 +100,7 @@ std::vector<int> AttributeDefinitionList::FirstAttributes() const {
 // Fills the blocks in turn. When all are full, one new block with twice as many slots takes all
 // entries; the old ones stay in the data, as do blocks that are no longer needed.
 void AttributeDefinitionList::StoreFirstAttributes(const std::vector<int>& attributes) {
-  const int list = List() != 0 ? List() : MakeList();
+  const int list = m_graph.HasNode(List()) ? List() : MakeList();
   std::vector<int> blocks = Blocks();
   blocks.insert(blocks.end(), m_spareBlocks.begin(), m_spareBlocks.end());
   m_spareBlocks.clear();

@@ -34,19 +34,6 @@ int AppendPool(XMT_Lowlevel_Accessors& graph, int nodeType, int encoding, int sh
   return pool;
 }
 
-// Changes all references of a node by a table.
-void Renumber(XMT_Lowlevel_Accessors& graph, int node, const std::vector<int>& numbers) {
-  for (const XMT_SchemaField& field : graph.Graph().schema[graph.GetNodeType(node)]->Fields()) {
-    if (field.type.coding != XMT_Coding::kReference) continue;
-    std::vector<int> references = graph.GetNodeRefArrayField(node, field.name);
-    for (int& reference : references) {
-      const auto place = static_cast<size_t>(reference);
-      reference = place < numbers.size() ? numbers[place] : 0;
-    }
-    graph.SetArrayField(node, field.name, references);
-  }
-}
-
 // Takes from the body of a face what a body of meshes doesn't have.
 void MakeMeshSheet(XMT_Lowlevel_Accessors& graph, int face) {
   constexpr int kSheet = 3;
@@ -132,9 +119,10 @@ void AppendGraph(XMT_Lowlevel_Accessors& graph, const XMT_Lowlevel_Accessors& me
     copies[static_cast<size_t>(node)] = copy;
     if (type == kXmtMesh) numbered.push_back(copy);
   }
-  for (const int copy : copies) {
-    if (copy != 0) Renumber(graph, copy, copies);
-  }
+  const auto copyOf = [&](int node) {
+    return meshes.HasNode(node) ? copies[static_cast<size_t>(node)] : 0;
+  };
+  for (const int copy : copies) graph.MapNodeRefs(copy, copyOf);
   for (const int surface : graph.CollectNodes(kXmtMeshSurface)) {
     const auto number = static_cast<size_t>(graph.GetIntField(surface, "rcv_index"));
     if (number == 0) continue;  // it has its mesh already

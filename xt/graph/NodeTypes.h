@@ -4,6 +4,7 @@
 enum XMT_NodeType : int {
   kXmtTerminator = 1,
   kXmtBody = 12,
+  kXmtShell = 13,
   kXmtFace = 14,
   kXmtEdge = 16,
   kXmtVertex = 18,

@@ -6,6 +6,10 @@
 #include <cstdint>
 #include <cstring>
 
+// Binary transmit data hold a smaller node index in one 16-bit number, and any other in two: the
+// remainder and the quotient by this.
+inline constexpr int kReferenceBase = 32767;
+
 template <class Number>
 Number LoadNumber(const std::byte* from) {
   Number number;

@@ -31,6 +31,7 @@ class BinaryInput {
   explicit BinaryInput(std::string_view data) : m_left(std::as_bytes(std::span(data))) {}
 
   size_t Left() const { return m_left.size(); }
+  int HighestReference() const { return m_highestReference; }  // in the fields read so far
 
   uint8_t Byte() { return Number<uint8_t>(); }
   int16_t Int16() { return static_cast<int16_t>(Number<uint16_t>()); }
@@ -42,14 +43,12 @@ class BinaryInput {
     return {reinterpret_cast<const char*>(from), count};
   }
 
-  // A small index is one 16-bit number, the index and 1; a larger one is two.
   int Reference() {
-    constexpr int kBase = 32767;
     const int low = Int16();
     if (low >= 0) return low - 1;
     const int high = Int16();
-    if (high < 0 || low < -kBase) throw ReadFault();
-    return -low - 1 + kBase * high;
+    if (high < 0 || low < -kReferenceBase) throw ReadFault();
+    return -low - 1 + kReferenceBase * high;
   }
 
   // Stores the fields in a record and answers the place behind them.
@@ -94,7 +93,11 @@ class BinaryInput {
       case XMT_Coding::kReal:
         return Copy<uint64_t>(run.count, to);
       case XMT_Coding::kReference:
-        for (size_t i = 0; i < run.count; ++i) to = StoreNumber(to, Reference());
+        for (size_t i = 0; i < run.count; ++i) {
+          const int node = Reference();
+          m_highestReference = std::max(m_highestReference, node);
+          to = StoreNumber(to, node);
+        }
         return to;
       case XMT_Coding::kAbsent:
         break;
@@ -103,6 +106,7 @@ class BinaryInput {
   }
 
   std::span<const std::byte> m_left;
+  int m_highestReference = 0;
 };
 
 // Numbers end with a blank; characters, logicals and the "?" of a null real stand alone. Line
@@ -114,6 +118,7 @@ class TextInput {
   explicit TextInput(std::string_view data) : m_left(data) {}
 
   size_t Left() const { return m_left.size(); }
+  int HighestReference() const { return m_highestReference; }  // in the fields read so far
 
   uint8_t Byte() { return static_cast<uint8_t>(Int32()); }
   int16_t Int16() { return static_cast<int16_t>(Int32()); }
@@ -123,7 +128,7 @@ class TextInput {
     return *number;
   }
   int Reference() {
-    constexpr int kLargest = 32767 * 32767;  // that binary data can hold
+    constexpr int kLargest = kReferenceBase * kReferenceBase;  // that binary data can hold
     const int node = Int32();
     if (node < 0 || node > kLargest) throw ReadFault();
     return node;
@@ -164,6 +169,7 @@ class TextInput {
   }
 
   double Real() {
+    if (TakeNull()) return XMT_Lowlevel::kNullReal;
     const std::string_view token = Token();
     const std::optional<double> number = dtk_ParseReal(token);
     if (!number || std::ranges::count(token, '.') > 1) throw ReadFault();
@@ -179,8 +185,11 @@ class TextInput {
         return StoreNumber(to, Int16());
       case XMT_Coding::kInt32:
         return StoreNumber(to, Int32());
-      case XMT_Coding::kReference:
-        return StoreNumber(to, Reference());
+      case XMT_Coding::kReference: {
+        const int node = Reference();
+        m_highestReference = std::max(m_highestReference, node);
+        return StoreNumber(to, node);
+      }
       case XMT_Coding::kReal:
         return Reals(field.type.numbers, to);
       case XMT_Coding::kAbsent:
@@ -217,4 +226,5 @@ class TextInput {
   }
 
   std::string_view m_left;
+  int m_highestReference = 0;
 };

@@ -38,13 +38,14 @@ class BinaryOutput {
   void Characters(std::string_view text) {
     m_to = std::ranges::copy(std::as_bytes(std::span(text)), m_to).out;
   }
+  void Byte(size_t number) { Number(static_cast<uint8_t>(number)); }
+  void Logical(bool value) { Byte(value); }
   void Int16(int number) { Number(static_cast<uint16_t>(number)); }
   void Int32(int number) { Number(static_cast<uint32_t>(number)); }
   void Reference(int node) {
-    constexpr int kBase = 32767;
-    if (node < kBase) return Int16(node + 1);
-    Int16(-(node % kBase) - 1);
-    Int16(node / kBase);
+    if (node < kReferenceBase) return Int16(node + 1);
+    Int16(-(node % kReferenceBase) - 1);
+    Int16(node / kReferenceBase);
   }
 
   // Each writes from a place in the records and answers the place behind.
@@ -97,7 +98,9 @@ class BinaryOutput {
 // Lines of at most 80 characters, none of which ends with a blank: readers drop those.
 class TextOutput {
  public:
-  explicit TextOutput(std::string header) : m_text(std::move(header)) {}
+  // Begins with the header section; or goes on in a line that has so many characters already.
+  explicit TextOutput(std::string header, size_t column = 0)
+      : m_text(std::move(header)), m_column(column) {}
 
   std::vector<std::byte> Take() {
     const auto bytes = std::as_bytes(std::span(m_text));
@@ -108,6 +111,8 @@ class TextOutput {
   void Characters(std::string_view text) {
     for (const char character : text) Character(character);
   }
+  void Byte(size_t number) { Int32(static_cast<uint8_t>(number)); }
+  void Logical(bool value) { Put(value ? 'T' : 'F'); }
   void Int16(int number) { Int32(number); }
   void Reference(int node) { Int32(node); }
   void Int32(int number) { Token(std::to_string(number)); }
@@ -138,7 +143,7 @@ class TextOutput {
   static constexpr size_t kLineLength = 80;
 
   void Put(char character) {
-    if (m_column == kLineLength || (m_column == kLineLength - 1 && character == ' ')) {
+    if (m_column >= kLineLength || (m_column == kLineLength - 1 && character == ' ')) {
       m_text += '\n';
       m_column = 0;
     }
@@ -168,7 +173,7 @@ class TextOutput {
     switch (field.type.coding) {
       case XMT_Coding::kByte:
         if (field.code == 'c') return Character(LoadNumber<char>(from));
-        if (field.code == 'l') return Put(LoadNumber<uint8_t>(from) != 0 ? 'T' : 'F');
+        if (field.code == 'l') return Logical(LoadNumber<uint8_t>(from) != 0);
         return Int32(LoadNumber<uint8_t>(from));
       case XMT_Coding::kInt16:
         return Int32(field.code == 'w' ? LoadNumber<uint16_t>(from) : LoadNumber<int16_t>(from));
@@ -192,5 +197,5 @@ class TextOutput {
   }
 
   std::string m_text;
-  size_t m_column = 0;
+  size_t m_column;
 };

@@ -90,6 +90,7 @@ class GraphReader {
       for (int i = 0; i < userFields; ++i) m_input.Int32();
     }
     if (m_input.Left() > 0) throw ReadFault{kXmtDataBehindEnd};
+    ReserveNamedIndices();
   }
 
  private:
@@ -137,6 +138,15 @@ class GraphReader {
     return false;
   }
 
+  // Fields may name nodes that the modeller didn't transmit. A node that is added later must not
+  // get such an index.
+  void ReserveNamedIndices() {
+    std::vector<size_t>& positions = m_graph.positions;
+    const auto highest = static_cast<size_t>(m_input.HighestReference());
+    const size_t nowhere = positions[0];
+    if (highest >= positions.size() && highest <= m_size) positions.resize(highest + 1, nowhere);
+  }
+
   // False at the terminator.
   bool ReadNode() {
     const int type = m_input.Int16();
@@ -180,10 +190,10 @@ class GraphReader {
 
   // The layout of a node type, at its first node: changes to the base schema, or all of it.
   void ReadDifferences(int type) {
-    constexpr size_t kNoDifferences = 255;
     const size_t fieldCount = m_input.Byte();
     std::shared_ptr<const XMT_SchemaNodeType> base = (*m_base)[type];
-    if (fieldCount == kNoDifferences) return m_graph.schema.Define(type, std::move(base));
+    if (fieldCount == XMT_Schema::kNoDifferences)
+      return m_graph.schema.Define(type, std::move(base));
     const std::string name = base ? base->Name() : ShortText();
     if (!base) ShortText();  // the description
     std::vector<XMT_SchemaField> fields = base ? ReadChanges(*base) : ReadNewFields(fieldCount);
@@ -223,15 +233,17 @@ class GraphReader {
 
   XMT_SchemaField ReadField() {
     std::string name = ShortText();
-    const bool isReference = m_input.Int16() != 0;  // the class of nodes that it names
-    const int count = m_input.Reference();          // written like one
-    const std::string code = isReference ? "p" : ShortText();
+    const int nodeClass = m_input.Int16();
+    const int count = m_input.Reference();  // written like one
+    const std::string code = nodeClass != 0 ? "p" : ShortText();
     if (name.empty() || count < 0 || code.size() != 1 ||
         XMT_ElementType::FromCode(code[0]).numbers == 0) {
       throw ReadFault();
     }
     const bool isStored = count != 1 || m_input.Logical();
-    return {std::move(name), code[0], static_cast<uint32_t>(count), isStored};
+    XMT_SchemaField field(std::move(name), code[0], static_cast<uint32_t>(count), isStored);
+    field.nodeClass = nodeClass;
+    return field;
   }
 
   const size_t m_size;

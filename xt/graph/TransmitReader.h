@@ -1,3 +1,4 @@
+// From the bytes of transmit data to their graph.
 #pragma once
 
 #include <cstddef>

@@ -1,8 +1,9 @@
 #include "xt/graph/XMT_Lowlevel.h"
 
-#include <cstdio>
-#include <memory>
+#include <limits>
 
+#include "sources/util/BaseTypes/files/ByteRuns.h"
+#include "sources/util/BaseTypes/files/FilePaths.h"
 #include "xt/graph/RecordBytes.h"
 #include "xt/graph/TransmitReader.h"
 
@@ -10,11 +11,9 @@ namespace {
 
 // Empty when the file can't be read.
 std::vector<std::byte> FileContent(const Dtk_string& path) {
-  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(path.FOpen("rb"), &std::fclose);
+  const Dtk_OpenFile file(path.FOpen("rb"));
   if (!file) return {};
-  std::vector<std::byte> content(static_cast<size_t>(path.GetFileSize()));
-  content.resize(std::fread(content.data(), 1, content.size(), file.get()));
-  return content;
+  return dtk_ReadBytes(file.get(), 0, std::numeric_limits<uint64_t>::max());
 }
 
 }  // namespace

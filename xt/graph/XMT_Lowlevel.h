@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "sources/util/BaseTypes/text/Dtk_string.h"
+#include "xt/graph/NodeTypes.h"
 #include "xt/graph/XMT_Schema.h"
 
 // What reading transmit data can end with.
@@ -63,11 +64,12 @@ class XMT_Lowlevel {
   int Status() const { return m_status; }  // 0 or one of XMT_ReadStatus
 
   int GetNodeCount() const { return static_cast<int>(m_graph.positions.size()); }  // with node 0
-  // 0 for an index that no node ever had, 1 for a deleted node.
+  // 0 beyond the last index; 1 for a node that was deleted, or that the data left out.
   int GetNodeType(int node) const {
     if (node < 0 || node >= GetNodeCount()) return 0;
     return std::to_integer<int>(m_graph.records[m_graph.positions[static_cast<size_t>(node)]]);
   }
+  bool HasNode(int node) const { return GetNodeType(node) > kXmtTerminator; }
   std::string GetTypeName(int nodeType) const;
   std::optional<XMT_Field> FindField(int node, std::string_view name) const;
   int GetVariableCount(int node) const;  // elements of the field whose length differs, else 0

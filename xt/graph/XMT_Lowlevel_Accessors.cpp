@@ -1,6 +1,7 @@
 #include "xt/graph/XMT_Lowlevel_Accessors.h"
 
 #include <algorithm>
+#include <cmath>
 #include <concepts>
 
 #include "xt/graph/NodeTypes.h"
@@ -34,6 +35,11 @@ Number NumberOf(const XMT_Graph& graph, const XMT_Field& field, size_t place = 0
   }
 }
 
+Dtk_pnt VectorOf(const XMT_Graph& graph, const XMT_Field& field, size_t place) {
+  const auto coordinate = [&](size_t i) { return NumberOf<double>(graph, field, 3 * place + i); };
+  return {coordinate(0), coordinate(1), coordinate(2)};
+}
+
 template <class Number>
 Number FirstOf(const XMT_Graph& graph, const std::optional<XMT_Field>& field) {
   return CountOf<Number>(field) > 0 ? NumberOf<Number>(graph, *field) : Number{};
@@ -46,13 +52,22 @@ std::vector<Number> AllOf(const XMT_Graph& graph, const std::optional<XMT_Field>
   return numbers;
 }
 
+// A real that no integer comes near is 0.
+template <class Number>
+int64_t Truncated(Number number) {
+  if constexpr (std::floating_point<Number>) {
+    if (!(std::abs(number) < 0x1p63)) return 0;
+  }
+  return static_cast<int64_t>(number);
+}
+
 template <class Number>
 void StoreAs(XMT_Coding coding, Number number, std::byte* to) {
   if (coding == XMT_Coding::kReal) {
     StoreNumber(to, static_cast<double>(number));
     return;
   }
-  const auto integer = static_cast<int64_t>(number);
+  const int64_t integer = Truncated(number);
   switch (coding) {
     case XMT_Coding::kByte:
       StoreNumber(to, static_cast<uint8_t>(integer));
@@ -71,20 +86,26 @@ int32_t XMT_Lowlevel_Accessors::GetIntField(int node, std::string_view field) co
   return FirstOf<int32_t>(m_graph, FindField(node, field));
 }
 
+std::optional<bool> XMT_Lowlevel_Accessors::GetLogicalField(int node,
+                                                            std::string_view field) const {
+  if (IsFieldMissing(node, field)) return std::nullopt;
+  return GetIntField(node, field) != 0;
+}
+
 double XMT_Lowlevel_Accessors::GetRealField(int node, std::string_view field) const {
   return FirstOf<double>(m_graph, FindField(node, field));
 }
 
 std::optional<Dtk_pnt> XMT_Lowlevel_Accessors::GetVectorField(int node,
                                                               std::string_view field) const {
-  const std::vector<double> reals = GetRealArrayField(node, field);
-  if (reals.size() < 3) return std::nullopt;
-  return Dtk_pnt{reals[0], reals[1], reals[2]};
+  const std::optional<XMT_Field> found = FindField(node, field);
+  if (CountOf<double>(found) < 3) return std::nullopt;
+  return VectorOf(m_graph, *found, 0);
 }
 
 Dtk_transfo XMT_Lowlevel_Accessors::GetTransformField(int node, double lengthFactor) const {
-  std::vector<double> m = GetRealArrayField(node, "rotation_matrix");  // row by row
   if (node == 0) return {};
+  std::vector<double> m = GetRealArrayField(node, "rotation_matrix");  // row by row
   if (m.size() < 9) m = {1, 0, 0, 0, 1, 0, 0, 0, 1};
   const double scale = GetRealField(node, "scale");
   const Dtk_pnt shift = GetVectorField(node, "translation_vector").value_or(Dtk_pnt());
@@ -106,11 +127,28 @@ std::vector<double> XMT_Lowlevel_Accessors::GetRealArrayField(int node,
   return AllOf<double>(m_graph, FindField(node, field));
 }
 
-std::string XMT_Lowlevel_Accessors::GetStringField(int node, std::string_view field) const {
+std::vector<Dtk_pnt> XMT_Lowlevel_Accessors::GetVectorArrayField(int node,
+                                                                 std::string_view field) const {
+  const std::optional<XMT_Field> found = FindField(node, field);
+  std::vector<Dtk_pnt> vectors(CountOf<double>(found) / 3);
+  for (size_t i = 0; i < vectors.size(); ++i) vectors[i] = VectorOf(m_graph, *found, i);
+  return vectors;
+}
+
+std::string XMT_Lowlevel_Accessors::GetCharArrayField(int node, std::string_view field) const {
   const std::optional<XMT_Field> found = FindField(node, field);
   if (!found || found->type.coding != XMT_Coding::kByte || found->count == 0) return {};
-  const auto* text = reinterpret_cast<const char*>(&m_graph.records[found->position]);
-  return {text, std::find(text, text + found->count, '\0')};
+  return {reinterpret_cast<const char*>(&m_graph.records[found->position]), found->count};
+}
+
+std::string XMT_Lowlevel_Accessors::GetStringField(int node, std::string_view field) const {
+  const std::string characters = GetCharArrayField(node, field);
+  return characters.substr(0, characters.find('\0'));
+}
+
+size_t XMT_Lowlevel_Accessors::GetFieldWidth(int node, std::string_view field) const {
+  const std::optional<XMT_Field> found = FindField(node, field);
+  return found ? found->type.Size() : 0;
 }
 
 bool XMT_Lowlevel_Accessors::IsSensePositive(int node) const {
@@ -133,6 +171,13 @@ void XMT_Lowlevel_Accessors::SetNumbers(int node, std::string_view field,
   }
 }
 
+template void XMT_Lowlevel_Accessors::SetNumbers(int, std::string_view, std::span<const char>,
+                                                 size_t);
+template void XMT_Lowlevel_Accessors::SetNumbers(int, std::string_view, std::span<const int32_t>,
+                                                 size_t);
+template void XMT_Lowlevel_Accessors::SetNumbers(int, std::string_view, std::span<const double>,
+                                                 size_t);
+
 void XMT_Lowlevel_Accessors::SetField(int node, std::string_view field, int64_t value,
                                       size_t place) {
   SetNumbers<int64_t>(node, field, {&value, 1}, place);
@@ -153,6 +198,19 @@ void XMT_Lowlevel_Accessors::SetRealArrayField(int node, std::string_view field,
   SetNumbers(node, field, values, 0);
 }
 
+void XMT_Lowlevel_Accessors::MapNodeRefs(int node, const std::function<int(int)>& newIndexOf) {
+  const auto& type = m_graph.schema[GetNodeType(node)];
+  if (!type) return;
+  for (const XMT_SchemaField& field : type->Fields()) {
+    if (field.type.coding != XMT_Coding::kReference) continue;
+    std::vector<int> references = GetNodeRefArrayField(node, field.name);
+    for (int& reference : references) {
+      if (reference != 0) reference = newIndexOf(reference);
+    }
+    SetArrayField(node, field.name, references);
+  }
+}
+
 int XMT_Lowlevel_Accessors::AppendNode(int nodeType, size_t variableCount) {
   const auto& type = m_graph.schema[nodeType];
   if (!type) return 0;
@@ -169,27 +227,19 @@ int XMT_Lowlevel_Accessors::AppendNode(int nodeType, size_t variableCount) {
 }
 
 int XMT_Lowlevel_Accessors::CreateIntArrayValuesNode(std::span<const int32_t> values) {
-  const int node = AppendNode(kXmtIntValues, values.size());
-  SetArrayField(node, "values", values);
-  return node;
+  return CreateNodeWithArray(kXmtIntValues, "values", values);
 }
 
 int XMT_Lowlevel_Accessors::CreateRealValueNode(double value) {
-  const int node = AppendNode(kXmtRealValues, 1);
-  SetRealField(node, "values", value);
-  return node;
+  return CreateNodeWithArray<double>(kXmtRealValues, "values", {&value, 1});
 }
 
 int XMT_Lowlevel_Accessors::CreateCharValuesNode(std::string_view text) {
-  const int node = AppendNode(kXmtCharValues, text.size());
-  SetNumbers<char>(node, "values", text, 0);
-  return node;
+  return CreateNodeWithArray<char>(kXmtCharValues, "values", text);
 }
 
 int XMT_Lowlevel_Accessors::CreateStringNode(std::string_view text) {
-  const int node = AppendNode(kXmtAttributeName, text.size());
-  SetNumbers<char>(node, "string", text, 0);
-  return node;
+  return CreateNodeWithArray<char>(kXmtAttributeName, "string", text);
 }
 
 int XMT_Lowlevel_Accessors::AppendCopy(const XMT_Lowlevel_Accessors& other, int node) {
@@ -238,7 +288,7 @@ std::vector<int> XMT_Lowlevel_Accessors::CollectChain(int node, std::string_view
     return 0;
   };
   std::vector<int> chain;
-  for (int link = GetNodeRefField(node, field); link != 0; link = nextOf(link)) {
+  for (int link = GetNodeRefField(node, field); HasNode(link); link = nextOf(link)) {
     const bool isRound = !chain.empty() && link == chain.front();
     if (isRound || chain.size() == m_graph.positions.size()) break;
     chain.push_back(link);
@@ -250,6 +300,14 @@ std::vector<int> XMT_Lowlevel_Accessors::CollectNodes(int nodeType) const {
   std::vector<int> nodes;
   for (int node = 1; node < GetNodeCount(); ++node) {
     if (GetNodeType(node) == nodeType) nodes.push_back(node);
+  }
+  return nodes;
+}
+
+std::vector<XMT_Lowlevel_Accessors::NodeWithId> XMT_Lowlevel_Accessors::CollectAllNodes() const {
+  std::vector<NodeWithId> nodes = {{0, kXmtBody}};
+  for (int node = 1; node < GetNodeCount(); ++node) {
+    if (const int id = GetNodeId(node)) nodes.push_back({id, GetNodeType(node)});
   }
   return nodes;
 }

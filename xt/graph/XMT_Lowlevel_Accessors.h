@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -23,6 +24,13 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
   // integer comes with its sign, whatever its width.
   int32_t GetIntField(int node, std::string_view field) const;
   int GetNodeRefField(int node, std::string_view field) const { return GetIntField(node, field); }
+  uint8_t GetByteField(int node, std::string_view field) const {
+    return static_cast<uint8_t>(GetIntField(node, field));
+  }
+  uint16_t GetU16Field(int node, std::string_view field) const {
+    return static_cast<uint16_t>(GetIntField(node, field));
+  }
+  std::optional<bool> GetLogicalField(int node, std::string_view field) const;
   double GetRealField(int node, std::string_view field) const;
   std::optional<Dtk_pnt> GetVectorField(int node, std::string_view field) const;
   // What a TRANSFORM node does, its lengths multiplied by a factor; the identity for node 0.
@@ -34,11 +42,14 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
     return GetIntArrayField(node, field);
   }
   std::vector<double> GetRealArrayField(int node, std::string_view field) const;
+  std::vector<Dtk_pnt> GetVectorArrayField(int node, std::string_view field) const;
+  std::string GetCharArrayField(int node, std::string_view field) const;
   std::string GetStringField(int node, std::string_view field) const;  // up to the first NUL
 
   bool IsFieldMissing(int node, std::string_view field) const { return !FindField(node, field); }
-  bool IsSensePositive(int node) const;  // also without a sense
-  int GetNodeId(int node) const;         // 0 for an attribute: its id names no owner
+  size_t GetFieldWidth(int node, std::string_view field) const;  // bytes of an element, or 0
+  bool IsSensePositive(int node) const;                          // also without a sense
+  int GetNodeId(int node) const;  // 0 for an attribute: its id names no owner
 
   // Change one number of a field, or all from the first on. The field keeps its type: an integer
   // loses the bytes that have no room, a real its fraction. A number without a place is dropped.
@@ -47,9 +58,22 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
   void SetArrayField(int node, std::string_view field, std::span<const int32_t> values);
   void SetRealArrayField(int node, std::string_view field, std::span<const double> values);
 
+  // Change all references of a node but those to none.
+  void MapNodeRefs(int node, const std::function<int(int)>& newIndexOf);
+  void ShiftNodeRefs(int node, int distance) {
+    MapNodeRefs(node, [distance](int index) { return index + distance; });
+  }
+
   // Each answers the index of a new node, behind all others; 0 when the schema has no such type.
   // What isn't given is 0.
   int AppendNode(int nodeType, size_t variableCount = 0);
+  // Its field of variable length takes these characters, 32-bit integers or reals.
+  template <class Number>
+  int CreateNodeWithArray(int nodeType, std::string_view field, std::span<const Number> values) {
+    const int node = AppendNode(nodeType, values.size());
+    SetNumbers(node, field, values, 0);
+    return node;
+  }
   int CreateIntValuesNode(int32_t value) { return CreateIntArrayValuesNode({&value, 1}); }
   int CreateIntArrayValuesNode(std::span<const int32_t> values);
   int CreateRealValueNode(double value);
@@ -63,10 +87,16 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
   void DeleteNodesOfType(int nodeType);
 
   // The nodes from the one that the field names on, each leading to the next by its "next",
-  // "forward" or "next_in_part", to the end or once round.
+  // "forward" or "next_in_part", to the end or once round. An index without a node ends it too.
   std::vector<int> CollectChain(int node, std::string_view field) const;
 
   std::vector<int> CollectNodes(int nodeType) const;  // all of a type, by index
+
+  struct NodeWithId {
+    int nodeId, nodeType;
+  };
+  // First the body, under the id 0; then the nodes that have an id, by index.
+  std::vector<NodeWithId> CollectAllNodes() const;
 
   // The body or assembly that a node belongs to; 0 when there is none.
   int FindPart(int node) const;

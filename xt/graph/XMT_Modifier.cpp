@@ -23,6 +23,14 @@ int PlaceIn(std::span<const int> row, int number) {
 
 }  // namespace
 
+int XMT_Modifier::FindNodeByNodeId(int nodeId) const {
+  if (nodeId == 0) return kPart;
+  for (int node = 1; node < GetNodeCount(); ++node) {
+    if (GetNodeId(node) == nodeId) return node;
+  }
+  return 0;
+}
+
 int XMT_Modifier::AddIntAttribute(int owner, const XMT_AttributeKind& kind,
                                   std::initializer_list<int32_t> fields) {
   if (FindPart(owner) == 0) return 0;
@@ -70,6 +78,13 @@ int XMT_Modifier::AddFeatureMember(int member, int feature) {
   SetField(membership, "next_member", next);
   SetField(feature, "first_member", membership);
   return membership;
+}
+
+int XMT_Modifier::CreateListBlock(std::span<const int> entries, size_t slots) {
+  const int block = AppendNode(kXmtPointerListBlock, std::max(slots, entries.size()));
+  SetField(block, "n_entries", std::ssize(entries));
+  SetArrayField(block, "entries", entries);
+  return block;
 }
 
 void XMT_Modifier::RemoveAttributes(std::string_view identifier) {

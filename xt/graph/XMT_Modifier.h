@@ -28,6 +28,9 @@ class XMT_Modifier : public XMT_Resaver {
   XMT_Modifier(const XMT_Modifier&) = delete;
   XMT_Modifier& operator=(const XMT_Modifier&) = delete;
 
+  // The first node with this id, by a search through all; 0 when there is none. The body has id 0.
+  int FindNodeByNodeId(int nodeId) const;
+
   // Owners, members and groups are indices of nodes. Each call answers the index of the new node;
   // or 0, with nothing changed, when a node belongs to no body or isn't what it should be.
 
@@ -39,6 +42,9 @@ class XMT_Modifier : public XMT_Resaver {
 
   int CreateFeature(int body);  // a group, without members yet
   int AddFeatureMember(int member, int feature);
+
+  // A block of a list of nodes, with these in its first slots.
+  int CreateListBlock(std::span<const int> entries, size_t slots);
 
   // Takes out all attributes of a definition, with their values, and the definition.
   void RemoveAttributes(std::string_view identifier);

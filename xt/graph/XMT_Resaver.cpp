@@ -1,14 +1,24 @@
 #include "xt/graph/XMT_Resaver.h"
 
+#include <algorithm>
+#include <bitset>
 #include <cstdio>
+#include <iterator>
 #include <optional>
 
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
+#include "xt/graph/DifferencesWriter.h"
+#include "xt/graph/SchemaStore.h"
 #include "xt/graph/TransmitOutput.h"
 
 namespace {
 
 constexpr size_t kHeaderLineLength = 80;
+constexpr char kBaseSchema[] = "13006";  // of schema differences
+
+// In binary data a node takes at most so many bytes more than its record: one more for its type,
+// four for its index, four for the count of a field that isn't stored.
+constexpr size_t kMostBesideRecord = 9;
 
 std::string HeaderMark(std::string text) {
   text.resize(kHeaderLineLength, '*');
@@ -28,20 +38,51 @@ std::string HeaderSection(const XMT_Graph& graph) {
   return section + HeaderMark("**END_OF_HEADER");
 }
 
+// Without the base schema of the differences that the data may have brought.
+std::string OwnSchemaKey(const std::string& key) {
+  constexpr size_t kLongestKey = 17;
+  const size_t schema = key.find('_', key.find('_') + 1) + 1;
+  return key.substr(0, std::min(key.find('_', schema), kLongestKey));
+}
+
+// The mark of data with differences: at least one more than the highest node type.
+int CountNodeTypes(const XMT_Schema& schema) {
+  constexpr int kOfBaseSchema = 185;
+  int count = XMT_Schema::kNodeTypes;
+  while (count > kOfBaseSchema && !schema[count - 1]) --count;
+  return count;
+}
+
+// No less than the binary form takes.
+size_t RoomFor(const XMT_Graph& graph, const XMT_SaveForm& form) {
+  constexpr size_t kHead = 256;
+  constexpr size_t kMostDifferences = 1024, kMostForField = 16;  // beside the name of the field
+  size_t room = kHead + graph.records.size() + kMostBesideRecord * graph.positions.size();
+  for (int type = 0; form.hasSchemaMarks && type < XMT_Schema::kNodeTypes; ++type) {
+    if (!graph.schema[type]) continue;
+    room += kMostDifferences;
+    for (const auto& field : graph.schema[type]->Fields())
+      room += kMostForField + field.name.size();
+  }
+  return room;
+}
+
 template <class Output>
 class GraphWriter {
  public:
   GraphWriter(const XMT_Graph& graph, Output& output) : m_graph(graph), m_output(output) {}
 
-  void Head(const std::string& kind) {
-    constexpr size_t kLongestKey = 17;
-    const std::string& key = m_graph.schemaKey;
-    const char* version = key == "SCH_3101042_31001" ? "3101042" : "2801194";
+  void Head(const std::string& kind, bool hasSchemaMarks) {
+    const char* version = m_graph.schemaKey == "SCH_3101042_31001" ? "3101042" : "2801194";
     m_output.FormatLetter();
     LongText(": " + kind + " FILE created by modeller version " + version);
-    // Without the base schema of the differences: they aren't written.
-    const size_t schema = key.find('_', key.find('_') + 1) + 1;
-    LongText(key.substr(0, std::min(key.find('_', schema), kLongestKey)));
+    if (hasSchemaMarks) {
+      LongText(OwnSchemaKey(m_graph.schemaKey) + '_' + kBaseSchema);
+      m_output.Int16(CountNodeTypes(m_graph.schema));
+      m_base = FindBuiltinSchema(kBaseSchema);
+    } else {
+      LongText(OwnSchemaKey(m_graph.schemaKey));
+    }
     m_output.Int32(0);  // no user fields
   }
 
@@ -59,6 +100,10 @@ class GraphWriter {
     const bool hasElements = variable && variable->isStored;
     const auto count = hasElements ? LoadNumber<uint32_t>(from + variable->offset) : 0;
     m_output.Int16(type);
+    if (m_base && type != kXmtTerminator && !m_seen[static_cast<size_t>(type)]) {
+      m_seen.set(static_cast<size_t>(type));
+      DifferencesWriter(m_output).Write(definition, (*m_base)[type].get());
+    }
     if (variable) m_output.Int32(static_cast<int>(count));
     m_output.Reference(node);
     from = m_output.FixedFields(type, definition, from);
@@ -73,6 +118,8 @@ class GraphWriter {
 
   const XMT_Graph& m_graph;
   Output& m_output;
+  const XMT_Schema* m_base = nullptr;          // null for data without differences
+  std::bitset<XMT_Schema::kNodeTypes> m_seen;  // node types whose differences were written
 };
 
 }  // namespace
@@ -83,17 +130,29 @@ std::vector<std::byte> XMT_Resaver::Save(const XMT_SaveForm& form) const {
   const std::string header = hasHead && form.hasHeaderSection ? HeaderSection(m_graph) : "";
   const auto write = [&](auto output) {
     GraphWriter writer(m_graph, output);
-    if (hasHead) writer.Head(m_kind);
+    if (hasHead) writer.Head(m_kind, form.hasSchemaMarks);
     writer.Nodes();
     if (form.extent == XMT_SaveForm::kWhole) writer.Node(0);
     return output.Take();
   };
-  if (form.isText) return write(TextOutput(header));
-  // A node takes at most nine bytes more than its record: one more for its type, four for its
-  // index, four for the count of a field that isn't stored.
-  constexpr size_t kHead = 256, kMostBesideRecord = 9;
-  const size_t beside = kMostBesideRecord * m_graph.positions.size();
-  return write(BinaryOutput(header, kHead + m_graph.records.size() + beside));
+  return form.isText ? write(TextOutput(header))
+                     : write(BinaryOutput(header, RoomFor(m_graph, form)));
+}
+
+void XMT_Resaver::WriteNode(int node, std::vector<std::byte>& data, bool isText) const {
+  const auto& type = m_graph.schema[GetNodeType(node)];
+  if (!type || (node != 0 && !HasNode(node))) return;
+  const auto append = [&](auto output) {
+    GraphWriter(m_graph, output).Node(node);
+    std::ranges::copy(output.Take(), std::back_inserter(data));
+  };
+  if (isText) {
+    const auto column = std::find(data.rbegin(), data.rend(), std::byte{'\n'}) - data.rbegin();
+    append(TextOutput("", static_cast<size_t>(column)));
+  } else {
+    const size_t size = type->RecordSize(static_cast<size_t>(GetVariableCount(node)));
+    append(BinaryOutput("", size + kMostBesideRecord));
+  }
 }
 
 int XMT_Resaver::SaveToFile(const Dtk_string& path, const XMT_SaveForm& form) const {

@@ -16,6 +16,8 @@ struct XMT_SaveForm {
   Extent extent = kWhole;
   bool hasHeaderSection = false;  // the lines of text before the data
   bool isText = false;            // else binary, with big-endian values
+  // Each node type tells its layout, by its differences to schema 13006. Only with a head.
+  bool hasSchemaMarks = false;
 };
 
 // Deleted nodes are left out, the others keep their indices. Saving changes nothing in the graph.
@@ -25,6 +27,12 @@ class XMT_Resaver : public XMT_Lowlevel_Accessors {
 
   std::vector<std::byte> Save(const XMT_SaveForm& form = {}) const;
   int SaveToFile(const Dtk_string& path, const XMT_SaveForm& form = {}) const;  // 0 or a Dtk_Status
+
+  // Append to data that were saved without their end, and without schema marks.
+  void WriteNode(int node, std::vector<std::byte>& data, bool isText = false) const;
+  void WriteTerminator(std::vector<std::byte>& data, bool isText = false) const {
+    WriteNode(0, data, isText);
+  }
 
   void SetKindMesh() { m_kind = "MESH"; }  // the data call themselves a mesh file
 

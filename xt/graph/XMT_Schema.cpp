@@ -113,6 +113,7 @@ XMT_Schema::XMT_Schema(std::string_view schemaText) {
       const auto [isStored, nodeClass, count] = field.numbers;
       fields.emplace_back(std::string(field.first), field.second.front(),
                           static_cast<uint32_t>(count), isStored != 0);
+      fields.back().nodeClass = nodeClass;
     }
     const int code = ParseInteger(TakeUntil(type.first, " ")).value_or(0);
     Define(code,

@@ -34,6 +34,7 @@ struct XMT_SchemaField {
   XMT_ElementType type;
   uint32_t count;     // 0 one element, 1 as many as the node says, else that many
   bool isStored;      // the others are listed, but transmit data don't carry them
+  int nodeClass = 0;  // what a reference names: a node type, or from 1000 on a family of them
   size_t offset = 0;  // in the record, behind the byte with the node type
 };
 
@@ -81,6 +82,8 @@ class XMT_SchemaNodeType {
 class XMT_Schema {
  public:
   static constexpr int kNodeTypes = 256;
+  // In data with schema differences, in place of the number of fields of a node type.
+  static constexpr uint8_t kNoDifferences = 255;
 
   XMT_Schema() = default;
   explicit XMT_Schema(std::string_view schemaText);  // one of GetBuiltinSchemaText

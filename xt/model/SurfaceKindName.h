@@ -1,3 +1,4 @@
+// Names of the kinds of surfaces, for messages.
 #pragma once
 
 #include "sources/util/BaseTypes/text/Dtk_string.h"

@@ -11,6 +11,7 @@ namespace {
 
 constexpr char kCodePage[] = "CP932";
 constexpr char kUtf8[] = "UTF-8";
+constexpr std::string_view kNoCode = "\xFF\xFF";
 
 class Converter {
  public:
@@ -54,7 +55,7 @@ std::string UnicodeTextToCp932(const Dtk_string& text) {
     const auto isInside = [](char byte) { return (byte & 0xC0) == 0x80; };
     const auto next = std::find_if_not(left.begin() + 1, left.end(), isInside);
     left.remove_prefix(static_cast<size_t>(next - left.begin()));
-    return "\xFF\xFF";
+    return kNoCode;
   });
 }
 
@@ -74,4 +75,27 @@ int CheckCp932Text(std::string_view bytes) {
     return "";
   });
   return status;
+}
+
+std::optional<uint16_t> UnicodeToCp932(char16_t character) {
+  const std::string bytes = UnicodeTextToCp932(std::u16string_view(&character, 1));
+  if (bytes == kNoCode) return std::nullopt;
+  uint16_t code = 0;
+  for (const char byte : bytes)
+    code = static_cast<uint16_t>(code << 8 | static_cast<uint8_t>(byte));
+  return code;
+}
+
+std::optional<char16_t> Cp932ToUnicode(uint16_t code) {
+  std::string bytes = {static_cast<char>(code >> 8), static_cast<char>(code)};
+  if (bytes[0] == 0) bytes.erase(0, 1);
+  const Dtk_string text = Cp932TextToUnicode(bytes);
+  if (CheckCp932Text(bytes) != dtkNoError || text.Length() != 1) return std::nullopt;
+  return text.CharAt(0);
+}
+
+Dtk_string Cp932BytesToUnicode(std::string_view bytes) {
+  Dtk_string text = "";
+  for (const char& byte : bytes) text += Cp932TextToUnicode({&byte, 1});
+  return text;
 }

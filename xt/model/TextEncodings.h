@@ -2,6 +2,8 @@
 // throw std::system_error where the C library lacks the code page.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,3 +17,11 @@ Dtk_string Cp932TextToUnicode(std::string_view bytes);
 
 // 0, or dtkErrorOutOfRange when there is such a byte.
 int CheckCp932Text(std::string_view bytes);
+
+// One character. A code of two bytes has its first one in the upper half. Empty when the code page
+// lacks the character, or the code.
+std::optional<uint16_t> UnicodeToCp932(char16_t character);
+std::optional<char16_t> Cp932ToUnicode(uint16_t code);
+
+// As Cp932TextToUnicode, for a text without codes of two bytes: each byte is taken by itself.
+Dtk_string Cp932BytesToUnicode(std::string_view bytes);

@@ -19,5 +19,5 @@ int dtk_WriteStatusName(int code, const Dtk_string& path) {
   auto file = Dtk_OutputFile::Create(path);
   if (!file) return dtkErrorOpenFiles;
   std::fputs(dtk_StatusName(code).ToUtf8().c_str(), file->Stream());
-  return file->Commit();
+  return file->Commit() == dtkNoError ? dtkNoError : dtkErrorOpenFiles;
 }

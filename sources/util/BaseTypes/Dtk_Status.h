@@ -15,14 +15,16 @@ enum Dtk_StatusCode : int {
 // A status code as a value.
 class Dtk_Status {
  public:
+  static constexpr int kFailed = -1;  // a value that can't be converted
+
   Dtk_Status() = default;
   Dtk_Status(int code) : m_code(code) {}
 
   int Code() const { return m_code; }
   int SetCode(int code) { return m_code = code; }
   bool IsError() const { return m_code != dtkNoError; }
-  bool IsOk() const { return m_code != dtkErrorAllocation; }  // also true for other failures
-  void SetFailed() { m_code = dtkErrorAllocation; }
+  bool IsOk() const { return m_code != kFailed; }  // also true for other failures
+  void SetFailed() { m_code = kFailed; }
   void Clear() { m_code = dtkNoError; }
   bool operator==(const Dtk_Status&) const = default;
 
@@ -41,5 +43,5 @@ struct [[nodiscard]] Dtk_Result {
   const T* operator->() const { return &value; }
 };
 
-Dtk_string dtk_StatusName(int code);
-int dtk_WriteStatusName(int code, const Dtk_string& path);
+Dtk_string dtk_StatusName(int code);  // "dtkNoError"; "5 : Unknown Error..." without a name
+int dtk_WriteStatusName(int code, const Dtk_string& path);  // 0 or dtkErrorOpenFiles

@@ -17,5 +17,5 @@ void TransformEntities(const Dtk_tab<Dtk_EntityPtr>& entities, const Dtk_transfo
 }
 
 double LengthScale(const Dtk_transfo& transform) {
-  return transform.GetXdir().Norm() * transform.GetScale();
+  return transform.TransformDir({1, 0, 0}).Norm();
 }

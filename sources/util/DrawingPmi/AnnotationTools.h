@@ -9,5 +9,5 @@ class Dtk_transfo;
 Dtk_tab<Dtk_EntityPtr> CloneEntities(const Dtk_tab<Dtk_EntityPtr>& entities);  // without null ones
 void TransformEntities(const Dtk_tab<Dtk_EntityPtr>& entities, const Dtk_transfo& transform);
 
-// What the transform does to lengths.
+// By how much the transform stretches lengths along X. Never negative, not even for a mirror.
 double LengthScale(const Dtk_transfo& transform);

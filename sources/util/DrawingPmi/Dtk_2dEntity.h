@@ -11,6 +11,8 @@ class Dtk_2dEntity : public Dtk_Entity {
  public:
   static constexpr Dtk_TypeId kTypeId = DTK_TYPE_2D_ENTITY;
 
+  Dtk_2dEntity& operator=(const Dtk_2dEntity&) = delete;  // copies are made by Clone
+
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Entity::IsOfType(id); }
   virtual std::ostream& DumpToStream(std::ostream& stream) const;
 

@@ -25,7 +25,7 @@ class Dtk_Annotation : public Dtk_2dEntity {
   const Dtk_dir& GetYAxis() const { return m_y; }
   virtual int SetRotationAngle(double angle);  // in the XY plane
   virtual int MoveTo(const Dtk_pnt& location) = 0;
-  void Flip();  // the anchor changes sides
+  void Flip();  // half a turn in its plane: the anchor changes sides
   double GetAuxiliaryDouble() const { return m_auxiliary; }
   void SetAuxiliaryDouble(double value) { m_auxiliary = value; }
 
@@ -33,7 +33,7 @@ class Dtk_Annotation : public Dtk_2dEntity {
   Dtk_Annotation() = default;
   Dtk_Annotation(const Dtk_Annotation&) = default;
 
-  void TransformAnnotation(const Dtk_transfo& transform);
+  void TransformAnnotation(const Dtk_transfo& transform);  // the location stays
 
  private:
   Dtk_pnt m_location;

@@ -13,9 +13,8 @@ Dtk_CompositeText::Dtk_CompositeText(Dtk_tab<Dtk_Text> texts)
     : m_info(Dtk_Info::Create()), m_texts(std::move(texts)) {}
 
 Dtk_Oriented2dBBox Dtk_CompositeText::GetBoundingBox() const {
-  Dtk_Oriented2dBBox box;
-  if (m_texts.IsEmpty()) return box;
-  box = m_texts[0].outer_box;
+  if (m_texts.IsEmpty()) return {.bottom_left{}, .x_length = m_width};
+  Dtk_Oriented2dBBox box = m_texts[0].outer_box;
 
   // The corners in the directions of the box.
   Dtk_Box extent;

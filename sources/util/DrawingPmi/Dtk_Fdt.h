@@ -20,6 +20,7 @@ class Dtk_Fdt : public Dtk_Entity {
   const Dtk_EntityPtr& GetObject() const { return m_object; }  // usually a Dtk_2dEntity
   const Dtk_transfo& GetTransfo() const { return m_placement; }
   void AddListId(int32_t id) { m_ids.PushBack(id); }
+  void AddListIds(const Dtk_tab<int32_t>& ids);
   const Dtk_tab<int64_t>& GetListIds() const { return m_ids; }
   void ClearListIds() { m_ids.Clear(); }
   ScreenDisplayAttribute GetScreenDisplayAttribute() const { return m_display; }

@@ -65,8 +65,10 @@ class Dtk_Leader : public Dtk_Object {
     double width = 0, height = 0;
   };
 
+  // From the tip of the arrow through the points. The arrow lies in the XY plane of its annotation.
   static Dtk_LeaderPtr Create(const ArrowSize& size, const Dtk_pnt& location,
                               Dtk_terminator_type type, const Dtk_tab<Dtk_pnt>& points);
+  Dtk_Leader& operator=(const Dtk_Leader&) = delete;  // copies are made by Clone
 
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Object::IsOfType(id); }
   Dtk_LeaderPtr Clone() const;  // shares the extension line, nothing else
@@ -76,7 +78,7 @@ class Dtk_Leader : public Dtk_Object {
   void SetArrowSize(const ArrowSize& size);
   void SetArrowLocation(const Dtk_pnt& location) { m_arrow.location = location; }
 
-  // The line as a polyline, with the look set below; null without points.
+  // The line as a polyline, the tip first, with the look set below.
   Dtk_CurvePtr GetLeaderCurve() const;
   void SetRecordsColor(const Dtk_RGB& color);
   void SetRecordsLineType(uint32_t lineType);

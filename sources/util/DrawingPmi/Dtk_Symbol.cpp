@@ -24,7 +24,6 @@ int Dtk_Symbol::Transform(const Dtk_transfo& transform) {
   return dtkNoError;
 }
 
-// The first text keeps its place.
 int Dtk_Symbol::MoveTo(const Dtk_pnt& location) {
   const Dtk_dir way = location - GetLocation();
   SetLocation(location);

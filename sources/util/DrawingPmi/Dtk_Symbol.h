@@ -52,9 +52,9 @@ class Dtk_Symbol : public Dtk_Annotation {
   }
   Dtk_EntityPtr Clone() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
-  int Transform(const Dtk_transfo& transform) override;
-  int MoveTo(const Dtk_pnt& location) override;
-  int SetRotationAngle(double angle) override;  // dtkErrorNotYetImplemented
+  int Transform(const Dtk_transfo& transform) override;  // all but the location
+  int MoveTo(const Dtk_pnt& location) override;          // with all texts but the first
+  int SetRotationAngle(double angle) override;           // dtkErrorNotYetImplemented
 
  private:
   Dtk_Symbol() = default;

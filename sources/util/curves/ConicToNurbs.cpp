@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "geom/numeric/Interpolation.h"
@@ -20,6 +21,20 @@ namespace {
 constexpr double kShortest = 1e-8;    // parameter range of a form
 constexpr double kTolerance = 0.001;  // of forms that are made for a curve without a fixed size
 
+constexpr int kDegree = 5;
+
+// Three parameters for each of n even pieces from 0 to 3 n, and one more beside either end.
+Dtk_ConicInterpolation EvenPlaces(int segments) {
+  const double end = 3.0 * segments;
+  std::vector<double> parameters{0, 0.5};
+  for (double t = 1; t < end; ++t) parameters.push_back(t);
+  parameters.insert(parameters.end(), {end - 0.5, end});
+  std::vector<double> knots(kDegree + 1, 0);
+  for (double knot = 3; knot < end; knot += 3) knots.insert(knots.end(), 3, knot);
+  knots.insert(knots.end(), kDegree + 1, end);
+  return {segments, parameters, knots};
+}
+
 // The system of n even pieces, for parameters from 0 to 3 n. It depends on n alone.
 struct EvenPieces {
   std::vector<double> parameters;
@@ -27,14 +42,8 @@ struct EvenPieces {
 };
 
 EvenPieces MakeEvenPieces(int segments) {
-  const double end = 3 * segments;
-  std::vector<double> parameters{0, 0.5};
-  for (double t = 1; t < end; ++t) parameters.push_back(t);
-  parameters.insert(parameters.end(), {end - 0.5, end});
-  std::vector<double> knots(6, 0);
-  for (double knot = 3; knot < end; knot += 3) knots.insert(knots.end(), 3, knot);
-  knots.insert(knots.end(), 6, end);
-  return {parameters, *Interpolation::Create(5, knots, parameters)};
+  const Dtk_ConicInterpolation places = EvenPlaces(segments);
+  return {places.parameters, *Interpolation::Create(kDegree, places.knots, places.parameters)};
 }
 
 const EvenPieces& GetEvenPieces(int segments) {
@@ -80,11 +89,21 @@ Dtk_NurbsCurvePtr Sample(const Dtk_Curve& curve, const Dtk_Range& range) {
   return sampler.BuildNurbs();
 }
 
-int SegmentCount(const Dtk_Conic& conic, double size, const Dtk_Range& range) {
+// The length that decides how many pieces a conic needs; none for other curves.
+std::optional<double> SizeOf(const Dtk_Curve& curve) {
+  if (const auto* ellipse = dtk_Cast<Dtk_Ellipse>(&curve))
+    return std::max(std::abs(ellipse->GetMajorRadius()), std::abs(ellipse->GetMinorRadius()));
+  if (const auto* hyperbola = dtk_Cast<Dtk_Hyperbola>(&curve))
+    return std::max(hyperbola->GetSemiAxis(), hyperbola->GetSemiImageAxis());
+  if (const auto* parabola = dtk_Cast<Dtk_Parabola>(&curve)) return parabola->GetFocalDistance();
+  return std::nullopt;
+}
+
+int SegmentCount(const Dtk_Conic& conic, const Dtk_Range& range) {
   constexpr int kFine = 20;  // for curves under a transform that isn't linear
   const Dtk_Val* mark =
       conic.GetInfo() ? conic.GetInfo()->GetAttributePtr("#IsNonLinearTransfoSurface") : nullptr;
-  return mark && mark->GetInt() == 1 ? kFine : Dtk_ConicSegmentCount(size, range);
+  return mark && mark->GetInt() == 1 ? kFine : Dtk_ConicSegmentCount(*SizeOf(conic), range);
 }
 
 }  // namespace
@@ -113,6 +132,20 @@ Dtk_NurbsCurvePtr Dtk_InterpolateCurve(const Dtk_Curve& curve, const Dtk_Range& 
   const bool isWhole = curve.IsClosed() && range.Length() > curve.GetDomain()->Length() - kShortest;
   if (form && isWhole) CloseSmoothly(*form);
   return form;
+}
+
+Dtk_Result<Dtk_ConicInterpolation> Dtk_ConicInterpolationSetup(const Dtk_Curve* conic,
+                                                               const Dtk_Range& range, double scale,
+                                                               int segments) {
+  if (!conic) return {dtkErrorNullPointer};
+  const std::optional<double> size = SizeOf(*conic);
+  if (!size) return {dtkTypeNotSupported};
+  if (segments < 1) segments = Dtk_ConicSegmentCount(*size, range);
+  Dtk_ConicInterpolation places = EvenPlaces(conic->IsClosed() ? segments : 2 * segments);
+  const double end = places.parameters.back();
+  for (std::vector<double>* values : {&places.parameters, &places.knots})
+    for (double& t : *values) t = scale * std::lerp(range.start, range.end, t / end);
+  return {dtkNoError, places};
 }
 
 Dtk_NurbsCurvePtr Dtk_EllipseToRationalNurbs(const Dtk_Ellipse& ellipse) {
@@ -156,13 +189,12 @@ Dtk_NurbsCurvePtr Dtk_Conic::MakeNurbs() const {
 }
 
 Dtk_NurbsCurvePtr Dtk_Ellipse::Convert(const Dtk_Range& rising) const {
-  const double size = std::max(std::abs(m_majorRadius), std::abs(m_minorRadius));
-  return Dtk_InterpolateCurve(*this, rising, SegmentCount(*this, size, rising));
+  return Dtk_InterpolateCurve(*this, rising, SegmentCount(*this, rising));
 }
 
 // Even pieces can't follow a long parabola round its vertex.
 Dtk_NurbsCurvePtr Dtk_Parabola::Convert(const Dtk_Range& rising) const {
-  const int segments = 2 * SegmentCount(*this, m_focalDistance, rising);
+  const int segments = 2 * SegmentCount(*this, rising);
   const Dtk_NurbsCurvePtr form = Dtk_InterpolateCurve(*this, rising, segments);
   return form && IsNear(*form, *this, segments) ? form : Sample(*this, rising);
 }

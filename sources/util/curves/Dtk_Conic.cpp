@@ -40,15 +40,6 @@ void Dtk_Conic::CopyPlacement(const Dtk_Conic& other) {
   UpdateTrimPoints();
 }
 
-void Dtk_Conic::UpdateTrimPoints() {
-  Trim trim = GetTrim();
-  if (trim.mode == TrimMode::kByParameters) {
-    trim.start = EvaluatePoint(trim.range.start).value;
-    trim.end = EvaluatePoint(trim.range.end).value;
-  }
-  SetTrim(trim);
-}
-
 void Dtk_Conic::UpdateTrimParameters() {
   Trim trim = GetTrim();
   if (trim.mode == TrimMode::kByParameters)

@@ -47,9 +47,7 @@ class Dtk_Conic : public Dtk_Curve {
   // The directions of vectors at right angles; those without a length change nothing.
   void SetAxes(const Dtk_dir& x, const Dtk_dir& y);
 
-  // What a trim by parameters needs when the shape has changed: the points at its parameters, or
-  // the parameters of its points.
-  void UpdateTrimPoints();
+  // The parameters have changed: a trim by parameters gets those of its points.
   void UpdateTrimParameters();
 
   // The NURBS form of a part, in the direction of the whole conic.

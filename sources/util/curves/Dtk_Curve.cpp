@@ -13,6 +13,7 @@
 namespace {
 
 constexpr double kLengthTolerance = 0.001;  // chords that measure a curve or tell it straight
+constexpr double kBoxTolerance = 1e-8;      // chords that give a box
 
 Dtk_tab<Dtk_pnt> ControlPoints(const Dtk_NurbsCurve& curve) {
   Dtk_tab<Dtk_pnt> points;
@@ -100,8 +101,6 @@ bool Dtk_Curve::IsStraight() const {
   return polyline && polyline->IsStraight();
 }
 
-Dtk_TypeId Dtk_Curve::GetResolvedType() const { return GetType(); }
-
 Dtk_Box Dtk_Curve::BoxOf(std::span<const Dtk_pnt> points) const {
   Dtk_Box box;
   for (const Dtk_pnt& point : points) box.Merge(point);
@@ -111,7 +110,7 @@ Dtk_Box Dtk_Curve::BoxOf(std::span<const Dtk_pnt> points) const {
 
 Dtk_Result<Dtk_Box> Dtk_Curve::GetBoundingBox(bool fromDiscretisation) const {
   if (fromDiscretisation) {
-    const Dtk_PolylinePtr polyline = ReadPolyline(3, 1e-8);
+    const Dtk_PolylinePtr polyline = ReadPolyline(3, kBoxTolerance);
     if (!polyline) return {dtkTypeNotSupported};
     return {dtkNoError, BoxOf(polyline->GetPoints())};
   }

@@ -31,9 +31,13 @@ class Dtk_Curve : public Dtk_Entity {
   int Serialize(Dtk_SerialFile& file) override;
 
   // --- Trimming ---
-  int TrimByParameters(double start, double end);  // dtkErrorCannotCompute for an empty range
+  // A rising range that covers the whole curve takes the trim away. That of a closed curve may pass
+  // the seam, that of an open one is clipped. dtkErrorCannotCompute when nothing is left.
+  int TrimByParameters(double start, double end);
+  // On a closed curve the way along its direction; one point twice is a whole turn from there. The
+  // ends that the curve has already change nothing.
   void SetTrimmingPoints(const Dtk_pnt& start, const Dtk_pnt& end);
-  void SwapTrimEnds();
+  void SwapTrimEnds();  // what Reverse does to the trim
   bool IsTrimmed() const { return m_trim.mode != TrimMode::kNone; }
   double GetParamMin() const;
   double GetParamMax() const;
@@ -43,8 +47,8 @@ class Dtk_Curve : public Dtk_Entity {
   // --- Shape ---
   // The range of the whole curve. Lines and hyperbolas have none: they answer their trim.
   virtual Dtk_Result<Dtk_Range> GetDomain() const = 0;
-  virtual bool IsClosed() const;
-  virtual bool IsClosedWithTolerance(double tolerance) const;
+  virtual bool IsClosed() const { return false; }              // the whole curve, whatever the trim
+  virtual bool IsClosedWithTolerance(double tolerance) const;  // the ends of the trim meet
   virtual Dtk_Result<Dtk_pnt> EvaluatePoint(double t) const = 0;
   virtual Dtk_Result<Dtk_dir> EvaluateTangent(double t) const;
   virtual Dtk_Result<Dtk_PointAndTangent> EvaluatePointAndTangent(double t) const;
@@ -57,7 +61,6 @@ class Dtk_Curve : public Dtk_Entity {
   virtual bool IsStraight() const;
   virtual Dtk_Result<Dtk_Box> GetBoundingBox(bool fromDiscretisation = false) const;
   Dtk_Result<Dtk_Box> GetBoxInFrame(const Dtk_transfo& frame) const;
-  Dtk_TypeId GetResolvedType() const;  // of the curve behind a wrapper
 
   // Forms of the curve as trimmed. The caller owns what comes back; null when there is none.
   virtual Dtk_NurbsCurvePtr ToNurbs() const = 0;
@@ -87,6 +90,8 @@ class Dtk_Curve : public Dtk_Entity {
 
   const Trim& GetTrim() const { return m_trim; }  // as given: points may not be settled yet
   void SetTrim(const Trim& trim);
+  // The shape has changed: a trim by parameters gets the points that lie there now.
+  void UpdateTrimPoints();
   void CopyBaseData(const Dtk_Curve& other);  // dimension and trim
 
   // The domain of a curve that has no end of its own: the trim, if there is one.
@@ -130,5 +135,5 @@ class Dtk_Curve : public Dtk_Entity {
   mutable double m_polylineTolerance = 0;
 };
 
-// Whether M lies on the segment from A to B, within the tolerance.
+// Whether M lies on the line through A and B, within the tolerance. False when those two are one.
 bool dtk_IsMidpointOnChord(const Dtk_pnt& a, const Dtk_pnt& m, const Dtk_pnt& b, double tolerance);

@@ -89,8 +89,9 @@ class Sampler {
 }  // namespace
 
 bool dtk_IsMidpointOnChord(const Dtk_pnt& a, const Dtk_pnt& m, const Dtk_pnt& b, double tolerance) {
+  constexpr double kShortestChord = 1e-7;
   Dtk_dir chord = b - a;
-  return chord.Normalize() >= 1e-7 && chord.CrossProduct(m - a).Norm() <= tolerance;
+  return chord.Normalize() >= kShortestChord && chord.CrossProduct(m - a).Norm() <= tolerance;
 }
 
 Dtk_PolylinePtr Dtk_Curve::Discretize(int samples, double tolerance) const {

@@ -55,6 +55,15 @@ void Dtk_Curve::SetTrim(const Trim& trim) {
   ReleaseForms();
 }
 
+void Dtk_Curve::UpdateTrimPoints() {
+  Trim trim = m_trim;
+  if (trim.mode == TrimMode::kByParameters) {
+    trim.start = EvaluatePoint(trim.range.start).value;
+    trim.end = EvaluatePoint(trim.range.end).value;
+  }
+  SetTrim(trim);
+}
+
 int Dtk_Curve::TrimByParameters(double start, double end) {
   const Dtk_Range domain = WholeDomain();
   const bool isWhole = std::min(start, end) - domain.start < kSameParameter &&
@@ -154,8 +163,6 @@ double Dtk_Curve::IntoDomain(double t) const {
   const bool isInside = domain.start <= t && t <= domain.end;
   return isInside || !ReturnsToStart() ? t : PeriodicModulo(t, domain).value;
 }
-
-bool Dtk_Curve::IsClosed() const { return GetResolvedType() == DTK_TYPE_ELLIPSE; }
 
 bool Dtk_Curve::IsClosedWithTolerance(double tolerance) const {
   return (EndPoint() - StartPoint()).Norm() < tolerance;

@@ -13,6 +13,9 @@
 namespace {
 
 constexpr double kWholeTurn = 2 * M_PI;
+constexpr double kSameRadius = 1e-10;
+constexpr double kRounding =
+    1e-12;  // what a transform may add to a vector, as a part of its length
 
 }  // namespace
 
@@ -27,7 +30,7 @@ void Dtk_Ellipse::SetRadii(double major, double minor) {
   UpdateTrimPoints();
 }
 
-bool Dtk_Ellipse::IsCircle() const { return std::abs(m_majorRadius - m_minorRadius) < 1e-10; }
+bool Dtk_Ellipse::IsCircle() const { return std::abs(m_majorRadius - m_minorRadius) < kSameRadius; }
 
 size_t Dtk_Ellipse::GetSize() const {
   return Dtk_Curve::GetSize() + sizeof(Dtk_Ellipse) - sizeof(Dtk_Curve);
@@ -39,7 +42,7 @@ int Dtk_Ellipse::Transform(const Dtk_transfo& transform) {
   const Dtk_dir p = transform.TransformDir(m_majorRadius * GetXDirection());
   const Dtk_dir q = transform.TransformDir(m_minorRadius * GetYDirection());
   const double product = p.DotProduct(q);
-  const bool areAxes = std::abs(product) <= 1e-12 * p.Norm() * q.Norm();
+  const bool areAxes = std::abs(product) <= kRounding * p.Norm() * q.Norm();
   const double turn = areAxes ? 0 : std::atan2(2 * product, p.SquareNorm() - q.SquareNorm()) / 2;
   const Dtk_dir major = std::cos(turn) * p + std::sin(turn) * q;
   const Dtk_dir minor = std::cos(turn) * q - std::sin(turn) * p;
@@ -47,7 +50,8 @@ int Dtk_Ellipse::Transform(const Dtk_transfo& transform) {
   Dtk_Conic::Transform(transform);
   SetAxes(major, minor);
   m_majorRadius = major.Norm();
-  m_minorRadius = minor.Norm();
+  const bool isCircle = std::abs(minor.Norm() - m_majorRadius) <= kRounding * m_majorRadius;
+  m_minorRadius = isCircle ? m_majorRadius : minor.Norm();
   ShiftTrim(-turn);
   return dtkNoError;
 }

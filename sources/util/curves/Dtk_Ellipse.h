@@ -27,6 +27,7 @@ class Dtk_Ellipse : public Dtk_Conic {
   int Serialize(Dtk_SerialFile& file) override;
 
   Dtk_Result<Dtk_Range> GetDomain() const override;
+  bool IsClosed() const override { return true; }
   Dtk_Result<Dtk_pnt> EvaluatePoint(double t) const override;
   Dtk_Result<Dtk_dir> EvaluateDerivative(double t, int order, Dtk_Extension) const override;
   Dtk_Result<Dtk_dir> EvaluateTangent(double t) const override;  // by the angle, of any length

@@ -73,10 +73,11 @@ Dtk_Result<Dtk_Box> Dtk_Line::GetBoundingBox(bool) const {
 }
 
 Dtk_NurbsCurvePtr Dtk_Line::ToNurbs() const {
+  constexpr double kShortest = 1e-8;  // in parameters
   if (!IsTrimmed()) return nullptr;
   if (!KeptNurbs()) {
     const auto [low, high] = std::minmax({GetParamMin(), GetParamMax()});
-    if (!(high - low >= 1e-8)) return nullptr;
+    if (!(high - low >= kShortest)) return nullptr;
     const Dtk_NurbsCurvePtr form = Dtk_NurbsCurve::CreateWithMultiplicities(
         {1, {low, high}, {2, 2}, {StartPoint(), EndPoint()}, {}});
     if (form) form->SetKind(kTypeId);

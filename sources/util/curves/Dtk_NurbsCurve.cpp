@@ -12,6 +12,7 @@
 namespace {
 
 constexpr double kSameWeight = 1e-10;
+constexpr double kInPlane = 1e-10;  // the largest z of a curve of dimension 2
 
 // Bits of the stored flag byte; the others tell nothing that isn't known without them.
 constexpr uint8_t kHasHighMultiplicityKnot = 1;
@@ -135,10 +136,14 @@ const Dtk_pnt& Dtk_NurbsCurve::GetPoint(size_t i) const {
 
 void Dtk_NurbsCurve::SetPoint(size_t i, const Dtk_pnt& point) {
   if (i >= GetNumPoints()) ThrowOutOfRange(1010);
+  StorePoint(i, point);
+  UpdateTrimPoints();
+}
+
+void Dtk_NurbsCurve::StorePoint(size_t i, const Dtk_pnt& point) {
   m_definition.points.data()[i] = point;
   const size_t dimension = static_cast<size_t>(m_spline.dimension);
   std::copy_n(Weighted(point, GetWeight(i)).begin(), dimension, &m_spline.points[i * dimension]);
-  ReleaseForms();
 }
 
 double Dtk_NurbsCurve::GetWeight(size_t i) const {
@@ -166,8 +171,8 @@ size_t Dtk_NurbsCurve::GetSize() const {
 int Dtk_NurbsCurve::Transform(const Dtk_transfo& transform) {
   Dtk_Curve::Transform(transform);
   for (size_t i = 0; i < GetNumPoints(); ++i) {
-    SetPoint(i, transform.TransformPoint(GetPoint(i)));
-    if (GetDimension() == 2 && std::abs(GetPoint(i).z) > 1e-10) SetDimension(3);
+    StorePoint(i, transform.TransformPoint(GetPoint(i)));
+    if (GetDimension() == 2 && std::abs(GetPoint(i).z) > kInPlane) SetDimension(3);
   }
   return dtkNoError;
 }

@@ -76,7 +76,7 @@ class Dtk_NurbsCurve : public Dtk_Curve {
   Dtk_Result<Dtk_dir> EvaluateTangent(double t) const override;
   Dtk_Result<Dtk_PointAndTangent> EvaluatePointAndTangent(double t) const override;
   Dtk_Result<Dtk_dir> EvaluateDerivative(double t, int order, Dtk_Extension) const override;
-  double EvaluateWeight(double t) const;
+  double EvaluateWeight(double t, Dtk_Extension extension = {}) const;  // 1 on a tangent line
   Dtk_Result<double> GetParameterOfPoint(const Dtk_pnt& point) const override;  // of the nearest
   Dtk_pnt GetStartPoint() const override;
   Dtk_pnt GetEndPoint() const override;
@@ -117,8 +117,11 @@ class Dtk_NurbsCurve : public Dtk_Curve {
 
   bool SetDefinition(Dtk_NurbsDefinition definition);  // false, and unchanged, for no curve
   void SetSpline(BSpline spline);
-  void SetKnots(std::vector<double> fullKnots);  // as many as before
-  bool IsClamped() const;
+  void SetKnots(std::vector<double> fullKnots);     // as many as before
+  void StorePoint(size_t i, const Dtk_pnt& point);  // in both forms; trim and kept forms stay
+  bool IsClampedAtStart() const { return DomainStart(m_spline) == m_spline.knots.front(); }
+  bool IsClampedAtEnd() const { return DomainEnd(m_spline) == m_spline.knots.back(); }
+  bool IsClamped() const { return IsClampedAtStart() && IsClampedAtEnd(); }
   Dtk_pnt PointOf(const double* coordinates) const;
   Dtk_Result<double> FindParameter(double t) const;
   void TurnRound();

@@ -25,26 +25,23 @@ Dtk_Result<Dtk_Range> Dtk_NurbsCurve::GetDomain() const {
   return {dtkNoError, {m_spline.knots.front(), m_spline.knots.back()}};
 }
 
-bool Dtk_NurbsCurve::IsClamped() const {
-  return DomainStart(m_spline) == m_spline.knots.front() &&
-         DomainEnd(m_spline) == m_spline.knots.back();
-}
-
 // A curve in a parameter plane is flat.
 Dtk_pnt Dtk_NurbsCurve::PointOf(const double* coordinates) const {
   return {coordinates[0], coordinates[1], GetDimension() == 2 ? 0 : coordinates[2]};
 }
 
-// Where the curve has the point that belongs to t: closed curves go round, and an end reaches a
-// little farther.
+// Where the curve has the point that belongs to t: closed curves go round, and a clamped end
+// reaches a little farther.
 Dtk_Result<double> Dtk_NurbsCurve::FindParameter(double t) const {
   const double first = m_spline.knots.front();
   const double last = m_spline.knots.back();
   if (first < t && t < last) return {dtkNoError, t};
+  if (IsClampedAtStart() && t <= first && first - t <= kSameParameter) return {dtkNoError, first};
+  if (IsClampedAtEnd() && t >= last && t - last <= kSameParameter) return {dtkNoError, last};
   if (!IsClamped()) return {dtkErrorOutOfRange};
-  if (t < first - kSameParameter || t > last + kSameParameter) t = IntoDomain(t);
-  if (!(t >= first - kSameParameter && t <= last + kSameParameter)) return {dtkErrorOutOfRange};
-  return {dtkNoError, std::clamp(t, first, last)};
+  t = IntoDomain(t);
+  if (!(first <= t && t <= last)) return {dtkErrorOutOfRange};
+  return {dtkNoError, t};
 }
 
 Dtk_Result<Dtk_pnt> Dtk_NurbsCurve::EvaluatePoint(double t) const {
@@ -92,11 +89,12 @@ Dtk_Result<Dtk_dir> Dtk_NurbsCurve::EvaluateDerivative(double t, int order,
   return {dtkNoError, Dtk_dir(PointOf(&results[last]))};
 }
 
-double Dtk_NurbsCurve::EvaluateWeight(double t) const {
+double Dtk_NurbsCurve::EvaluateWeight(double t, Dtk_Extension extension) const {
+  if (!IsRational() || !IsClamped()) return 1;
   const Dtk_Result<double> found = FindParameter(t);
-  if (!IsRational() || !IsClamped() || !found) return 1;
+  if (!found && extension == Dtk_Extension::kTangentLine) return 1;
   std::array<double, 4> weighted;
-  Evaluate(m_spline, *found, 0, weighted);
+  Evaluate(m_spline, found ? *found : t, 0, weighted);
   return weighted[3];
 }
 
@@ -118,13 +116,14 @@ bool Dtk_NurbsCurve::IsClosedWithTolerance(double tolerance) const {
 
 // All legs of the control polygon point the same way.
 bool Dtk_NurbsCurve::IsStraight() const {
+  constexpr double kSameCosine = 1e-8;
   if (GetNumPoints() == 2) return true;
   Dtk_dir first = GetPoint(1) - GetPoint(0);
   first.TryNormalize();
   for (size_t i = 2; i < GetNumPoints(); ++i) {
     Dtk_dir leg = GetPoint(i) - GetPoint(i - 1);
     leg.TryNormalize();
-    if (!(std::abs(first.DotProduct(leg) - 1) <= 1e-8)) return false;
+    if (!(std::abs(first.DotProduct(leg) - 1) <= kSameCosine)) return false;
   }
   return true;
 }
@@ -134,10 +133,13 @@ Dtk_Result<Dtk_Box> Dtk_NurbsCurve::GetBoundingBox(bool) const {
                      : Dtk_Result<Dtk_Box>{dtkNoError, BoxOf(m_definition.points)};
 }
 
+// Each span can hold a turn of its own, which fewer samples than knots may all miss.
 Dtk_PolylinePtr Dtk_NurbsCurve::Discretize(int samples, double tolerance) const {
-  if (GetDegree() > 1) return Dtk_Curve::Discretize(samples, tolerance);
   const Dtk_NurbsCurvePtr form = ToNurbs();
   if (!form) return nullptr;
+  if (GetDegree() > 1)
+    return Dtk_Curve::Discretize(std::max(samples, static_cast<int>(form->GetNumKnots())),
+                                 tolerance);
   const Dtk_PolylinePtr polyline = Dtk_Polyline::Create(form->m_definition.points);
   GiveAttributes(*polyline);
   return polyline;

@@ -8,6 +8,9 @@
 
 namespace {
 
+constexpr double kSameKnot = 1e-7;
+constexpr double kReductionTolerance = 0.001;  // how far a point may move
+
 Dtk_pnt Unweighted(std::span<const double> point) {
   const double weight = point.size() == 4 ? point[3] : 1;
   return {point[0] / weight, point[1] / weight, point[2] / weight};
@@ -35,7 +38,7 @@ int Dtk_NurbsCurve::InsertKnot(double knot, size_t times, double snapTolerance) 
 }
 
 uint32_t Dtk_NurbsCurve::RemoveKnot(double knot, int times, double tolerance) {
-  double reach = 1e-7;
+  double reach = kSameKnot;
   for (size_t i = 1; i < GetNumKnots(); ++i)
     reach = std::min(reach, (GetKnotValue(i) - GetKnotValue(i - 1)) / 2);
   const auto found = std::ranges::find_if(
@@ -77,6 +80,7 @@ Dtk_NurbsCurvePtr Dtk_NurbsCurve::CreateWithKnotReduction(const Dtk_NurbsCurve& 
   const Dtk_NurbsCurvePtr curve = CreateWithMultiplicities(definition);
   if (!curve) return CreateCopy(source);
   for (size_t i = 1; i + 1 < knots.Count(); ++i)
-    curve->RemoveKnot(knots[i], source.GetKnotMultiplicity(i) - multiplicities[i], 0.001);
+    curve->RemoveKnot(knots[i], source.GetKnotMultiplicity(i) - multiplicities[i],
+                      kReductionTolerance);
   return curve;
 }

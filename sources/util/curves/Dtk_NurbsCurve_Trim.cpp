@@ -138,17 +138,20 @@ Dtk_NurbsCurvePtr Dtk_NurbsCurve::MakeTrimmedForm() const {
 
 // A knot that separates the curve loses a copy to its right: a short piece joins the two sides.
 void Dtk_NurbsCurve::CloseBreaks() {
+  constexpr double kLongestPiece = 1e-4;  // in parameters; a twentieth of a short span
   std::vector<double> knots = m_spline.knots;
   const size_t degree = GetDegree();
   for (size_t i = degree + 1; i + degree + 1 < knots.size(); ++i) {
     const double gap = knots[i + 1] - knots[i];
-    if (gap > 0 && knots[i] == knots[i - degree]) knots[i] += std::min(0.001, gap / 2) / 10;
+    if (gap > 0 && knots[i] == knots[i - degree]) knots[i] += std::min(kLongestPiece, gap / 20);
   }
   SetKnots(std::move(knots));
 }
 
 // A corner is rounded off by a knot beside it, which takes the place of one of its own.
 Dtk_NurbsCurvePtr Dtk_NurbsCurve::GetTrimmedCopyLimitingMultiplicity() const {
+  constexpr double kShortSpan = 0.01, kBeside = 1e-5;  // in parameters
+  constexpr double kTolerance = 0.0005;                // how far a point may move
   if (GetDegree() == 1) return nullptr;
   const Dtk_NurbsCurvePtr copy = ToNurbs();
   if (!copy) return nullptr;
@@ -161,10 +164,10 @@ Dtk_NurbsCurvePtr Dtk_NurbsCurve::GetTrimmedCopyLimitingMultiplicity() const {
     const double corner = copy->GetKnotValue(i);
     const double gap = copy->GetKnotValue(i + 1) - corner;
     corners.PushBack(corner);
-    besides.PushBack(corner + (gap > 0.01 ? 1e-5 : gap / 100));
+    besides.PushBack(corner + (gap > kShortSpan ? kBeside : gap / 100));
   }
   for (const double knot : besides) copy->InsertKnot(knot, 1, 0);
   for (const double corner : corners)
-    if (copy->RemoveKnot(corner, 1, 0.0005) == 0) return nullptr;
+    if (copy->RemoveKnot(corner, 1, kTolerance) == 0) return nullptr;
   return corners.IsEmpty() ? nullptr : copy;
 }

@@ -14,6 +14,14 @@ namespace {
 
 constexpr double kSameParameter = 1e-8;
 
+// The places that the exceptions name stay the same, whatever becomes of this file.
+constexpr unsigned kSettingLine = 440;
+constexpr unsigned kGettingLine = 451;
+
+[[noreturn]] void ThrowOutOfRange(unsigned line) {
+  throw Dtk_Exception("dtk_paramcurve", line, "Out Of Range");
+}
+
 // The derivative of c0 + c1 s + c2 s^2 ...
 double Derivative(const std::vector<double>& coefficients, double s, size_t order) {
   double sum = 0;
@@ -52,6 +60,18 @@ void Append(std::vector<double>& numbers, const Dtk_pnt& point) {
   numbers.insert(numbers.end(), {point.x, point.y, point.z});
 }
 
+Dtk_transfo TransferPlacement(Dtk_SerialFile& file, const Dtk_transfo& placement) {
+  Dtk_pnt origin = placement.GetOrigin();
+  Dtk_dir x = placement.GetXdir(), y = placement.GetYdir(), z = placement.GetZdir();
+  double scale = placement.GetScale();
+  file.Transfer(origin);
+  file.Transfer(x);
+  file.Transfer(y);
+  file.Transfer(z);
+  file.Transfer(scale);
+  return {x, y, z, origin, scale};
+}
+
 }  // namespace
 
 Dtk_ParametricCurvePtr Dtk_ParametricCurve::Create(const Size& size) {
@@ -82,14 +102,14 @@ int Dtk_ParametricCurve::SetParameters(const Dtk_tab<double>& bounds) {
 
 double Dtk_ParametricCurve::GetCoefficient(size_t segment, size_t coordinate, size_t index) const {
   if (segment >= GetNumSegments() || coordinate >= 3 || index >= GetNumCoefficients())
-    throw Dtk_Exception("dtk_paramcurve", 451, "Out Of Range");
+    ThrowOutOfRange(kGettingLine);
   return m_segments[segment].coefficients[coordinate][index];
 }
 
 int Dtk_ParametricCurve::SetCoefficient(size_t segment, size_t coordinate, size_t index,
                                         double value) {
   if (segment >= GetNumSegments() || coordinate >= 3 || index >= GetNumCoefficients())
-    throw Dtk_Exception("dtk_paramcurve", 440, "Out Of Range");
+    ThrowOutOfRange(kSettingLine);
   m_segments[segment].coefficients[coordinate][index] = value;
   ReleaseForms();
   return dtkNoError;
@@ -105,6 +125,7 @@ int Dtk_ParametricCurve::BuildHermite(const HermiteData& data, uint8_t dimension
   if (std::ranges::adjacent_find(data.parameters, risesNot) != data.parameters.end())
     return dtkErrorCannotCompute;
 
+  if (GetNumCoefficients() <= static_cast<size_t>(degree)) ThrowOutOfRange(kSettingLine);
   if (const int status = SetParameters(data.parameters)) return status;
   SetDimension(dimension);
   const auto end = [&](size_t i) {
@@ -112,8 +133,9 @@ int Dtk_ParametricCurve::BuildHermite(const HermiteData& data, uint8_t dimension
   };
   for (size_t i = 0; i < m_segments.size(); ++i) {
     const double length = m_segments[i].end - m_segments[i].start;
-    const std::vector<Dtk_dir> coefficients =
+    std::vector<Dtk_dir> coefficients =
         (degree == 3 ? CubicCoefficients : QuinticCoefficients)(end(i), end(i + 1), length);
+    coefficients.resize(GetNumCoefficients());  // nothing stays of a higher degree
     for (size_t j = 0; j < coefficients.size(); ++j) {
       SetCoefficient(i, 0, j, coefficients[j].x);
       SetCoefficient(i, 1, j, coefficients[j].y);
@@ -140,20 +162,22 @@ int Dtk_ParametricCurve::Transform(const Dtk_transfo& transform) {
 
 int Dtk_ParametricCurve::Serialize(Dtk_SerialFile& file) {
   Dtk_Curve::Serialize(file);
-  Dtk_pnt origin = m_placement.GetOrigin();
-  Dtk_dir x = m_placement.GetXdir(), y = m_placement.GetYdir(), z = m_placement.GetZdir();
-  double scale = m_placement.GetScale();
-  file.Transfer(origin);
-  file.Transfer(x);
-  file.Transfer(y);
-  file.Transfer(z);
-  file.Transfer(scale);
+  const Dtk_transfo placement = TransferPlacement(file, m_placement);
+  std::vector<Segment> segments = m_segments;
+  if (TransferSegments(file, segments) != dtkNoError || file.IsWriting()) return file.Status();
+  m_placement = placement;
+  m_segments = std::move(segments);
+  ReleaseForms();
+  return dtkNoError;
+}
 
+int Dtk_ParametricCurve::TransferSegments(Dtk_SerialFile& file,
+                                          std::vector<Segment>& segments) const {
   size_t coefficientCount = GetNumCoefficients();
   size_t segmentCount = GetNumSegments();
   file.TransferCount(coefficientCount, 3 * sizeof(double));
   file.TransferCount(segmentCount, 5 * sizeof(double));
-  std::vector<Segment> segments = m_segments;
+  if (coefficientCount == 0 || segmentCount == 0) file.Fail();
   segments.resize(segmentCount);
   for (Segment& segment : segments) {
     size_t count = coefficientCount;
@@ -167,13 +191,7 @@ int Dtk_ParametricCurve::Serialize(Dtk_SerialFile& file) {
       file.TransferBytes(coefficients.data(), count * sizeof(double));
     }
   }
-  if (coefficientCount == 0 || segmentCount == 0) file.Fail();
-  if (file.IsWriting() || file.HasFailed()) return file.Status();
-
-  m_placement = Dtk_transfo(x, y, z, origin, scale);
-  m_segments = std::move(segments);
-  ReleaseForms();
-  return dtkNoError;
+  return file.Status();
 }
 
 Dtk_Result<Dtk_Range> Dtk_ParametricCurve::GetDomain() const {

@@ -41,7 +41,10 @@ class Dtk_ParametricCurve : public Dtk_Curve {
     Dtk_tab<Dtk_dir> firstDerivatives;
     Dtk_tab<Dtk_dir> secondDerivatives;  // must be there, but only degree 5 meets them
   };
-  // Degree 3 or 5, on a curve with at least degree + 1 coefficients.
+  // Replaces all segments. dtkErrorNotYetImplemented unless the degree is 3 or 5,
+  // dtkErrorCannotCompute for lists of different lengths or parameters that don't rise,
+  // dtkErrorOutOfRange for another number of segments; too few coefficients throw "Out Of Range".
+  // The curve then stays as it was.
   int BuildHermite(const HermiteData& data, uint8_t dimension, int degree);
 
   struct Position {
@@ -75,6 +78,7 @@ class Dtk_ParametricCurve : public Dtk_Curve {
 
   explicit Dtk_ParametricCurve(const Size& size);
 
+  int TransferSegments(Dtk_SerialFile& file, std::vector<Segment>& segments) const;
   Dtk_dir EvaluateInSegment(const Segment& segment, double s, int order) const;
   bool MeetsSmoothly(const Segment& segment, const Segment& next) const;
   BSpline JoinSmoothSegments() const;

@@ -30,7 +30,7 @@ const Dtk_pnt& Dtk_Polyline::GetPoint(size_t i) const {
 void Dtk_Polyline::SetPoint(size_t i, const Dtk_pnt& point) {
   if (i >= m_points.Count()) throw Dtk_Exception("dtk_polyline", 125, "Out Of Range");
   m_points.data()[i] = point;
-  ReleaseForms();
+  UpdateTrimPoints();
 }
 
 void Dtk_Polyline::AddPoint(const Dtk_pnt& point) {

@@ -40,15 +40,21 @@ Dtk_meshPtr Dtk_mesh::Create(uint32_t format, uint8_t creationFlag) {
 Dtk_mesh::Dtk_mesh(uint32_t format, uint8_t creationFlag)
     : m_creationFlag(creationFlag), m_layout(Dtk_VertexLayout::Of(format | kPosition)) {}
 
-Dtk_mesh::Dtk_mesh(const Dtk_mesh& other)
-    : Dtk_Entity(),
-      m_meshId(other.m_meshId),
-      m_creationFlag(other.m_creationFlag),
-      m_usesTexture(other.m_usesTexture),
-      m_layout(other.m_layout),
-      m_vertices(other.m_vertices) {
+Dtk_mesh::Dtk_mesh(const Dtk_mesh& other) : Dtk_mesh(kPosition, other.m_creationFlag) {
+  *this = other;
+}
+
+Dtk_mesh& Dtk_mesh::operator=(const Dtk_mesh& other) {
+  if (&other == this) return *this;
   SetInfo(other.GetInfo());
+  m_meshId = other.m_meshId;
+  m_creationFlag = other.m_creationFlag;
+  m_usesTexture = other.m_usesTexture;
+  m_layout = other.m_layout;
+  m_vertices = other.m_vertices;
+  DropFaces();
   AddFaceCopies(other, 0);
+  return *this;
 }
 
 Dtk_mesh::~Dtk_mesh() { DropFaces(); }
@@ -160,7 +166,7 @@ Dtk_mesh_facePtr Dtk_mesh::AddMeshFace() {
 void Dtk_mesh::AddFaceCopies(const Dtk_mesh& other, uint32_t firstVertex) {
   const size_t count = other.m_faces.Count();  // the other mesh may be this one
   for (size_t i = 0; i < count; ++i) {
-    const Dtk_mesh_facePtr copy = new Dtk_mesh_face(*other.m_faces[i]);
+    const Dtk_mesh_facePtr copy = Dtk_mesh_face::CreateCopy(*other.m_faces[i]);
     if (copy->m_info) copy->m_info = copy->m_info->Clone();
     copy->MoveTo(*this, firstVertex);
     m_faces.PushBack(copy);
@@ -192,6 +198,14 @@ Dtk_RGB Dtk_mesh::GetColor() const { return GetInfo() ? GetInfo()->GetColor() : 
 
 void Dtk_mesh::SetDefaultColor(const Dtk_RGB& color) {
   if (EditInfo().GetColorId() < 0) EditInfo().SetColor(color);
+}
+
+Dtk_MaterialPtr Dtk_mesh::GetInfoAttachment() const {
+  return GetInfo() ? GetInfo()->GetMaterial() : nullptr;
+}
+
+void Dtk_mesh::SetInfoAttachment(const Dtk_MaterialPtr& material) {
+  EditInfo().SetMaterial(material);
 }
 
 // --- Moving ---

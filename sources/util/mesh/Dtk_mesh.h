@@ -26,6 +26,7 @@ class Dtk_mesh : public Dtk_Entity {
 
   static Dtk_meshPtr Create(uint32_t format, uint8_t creationFlag = 1);  // positions always
   static Dtk_meshPtr CreateCopy(const Dtk_mesh& other) { return new Dtk_mesh(other); }
+  Dtk_mesh& operator=(const Dtk_mesh& other);  // the entity's id and the attached object stay
 
   // --- Format ---
   uint32_t GetVertexFormat() const { return m_layout.format; }
@@ -66,6 +67,8 @@ class Dtk_mesh : public Dtk_Entity {
   uint8_t GetCreationFlag() const { return m_creationFlag; }
   Dtk_RGB GetColor() const;  // undefined without one
   void SetDefaultColor(const Dtk_RGB& color);
+  Dtk_MaterialPtr GetInfoAttachment() const;  // what the attribute set holds; null without one
+  void SetInfoAttachment(const Dtk_MaterialPtr& material);
   const Dtk_SmartPtr<Dtk_Object>& GetAttachedObject() const { return m_attached; }
   void SetAttachedObject(const Dtk_SmartPtr<Dtk_Object>& object) { m_attached = object; }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "sources/util/Dtk_Info.h"
+#include "sources/util/mesh/PolygonTriangulation.h"
 
 namespace {
 
@@ -135,11 +136,19 @@ bool Dtk_mesh_face::AddPolygonWithHoles(const Loops& loops) {
 
 bool Dtk_mesh_face::AddPolygonWithHolesAndVertices(const Loops& loops,
                                                    const Dtk_MeshVertexData& vertices) {
-  if (!m_mesh || vertices.positions.Count() < kFewestCorners) return false;
+  return vertices.positions.Count() >= kFewestCorners &&
+         AddPolygonsWithHolesAndVertices({loops}, vertices);
+}
+
+bool Dtk_mesh_face::AddPolygonsWithHolesAndVertices(const Dtk_tab<Loops>& polygons,
+                                                    const Dtk_MeshVertexData& vertices) {
+  if (!m_mesh) return false;
   const uint32_t first = AppendVertices(vertices);
-  Loops shifted = loops;
-  for (Dtk_IndexTab& loop : shifted) Shift(loop, first);
-  return AddPolygonWithHoles(shifted);
+  for (Loops loops : polygons) {
+    for (Dtk_IndexTab& loop : loops) Shift(loop, first);
+    m_polygonsWithHoles.PushBack(std::move(loops));
+  }
+  return true;
 }
 
 void Dtk_mesh_face::AddPolyline(const Dtk_IndexTab& indices) { m_polylines.PushBack(indices); }
@@ -206,14 +215,9 @@ Dtk_dir Dtk_mesh_face::GetTriangleNormal(size_t i) const {
 
 // That of the enclosed area, so inward corners don't turn it round. Zero when there is none.
 Dtk_dir Dtk_mesh_face::LoopNormal(const Dtk_IndexTab& loop) const {
-  if (loop.IsEmpty()) return {};
-  const Dtk_pnt corner = Position(loop[0]);
-  Dtk_dir area, previous;
-  for (const uint32_t vertex : loop) {
-    const Dtk_dir next = Position(vertex) - corner;
-    area += previous.CrossProduct(next);
-    previous = next;
-  }
+  std::vector<Dtk_pnt> corners;
+  for (const uint32_t vertex : loop) corners.push_back(Position(vertex));
+  Dtk_dir area = AreaVector(corners);
   return area.TryNormalize() ? area : Dtk_dir();
 }
 

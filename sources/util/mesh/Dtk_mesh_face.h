@@ -32,6 +32,11 @@ class Dtk_mesh_face : public Dtk_Object {
   using Loops = Dtk_tab<Dtk_IndexTab>;  // the outline, then the holes
 
   explicit Dtk_mesh_face(Dtk_mesh* mesh) : m_mesh(mesh) {}
+  // Of the same mesh, which doesn't hold it: the mesh must outlive it. Attribute sets are shared.
+  static Dtk_mesh_facePtr CreateCopy(const Dtk_mesh_face& other) {
+    return new Dtk_mesh_face(other);
+  }
+
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Object::IsOfType(id); }
   size_t GetSize() const override;
   Dtk_mesh* GetMesh() const { return m_mesh; }  // null once the mesh is gone
@@ -48,6 +53,8 @@ class Dtk_mesh_face : public Dtk_Object {
   bool AddTriangleFanWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
   bool AddPolygonWithHoles(const Loops& loops);
   bool AddPolygonWithHolesAndVertices(const Loops& loops, const Dtk_MeshVertexData& vertices);
+  bool AddPolygonsWithHolesAndVertices(const Dtk_tab<Loops>& polygons,
+                                       const Dtk_MeshVertexData& vertices);
   void AddPolyline(const Dtk_IndexTab& indices);
   bool AddPolylineWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
   void AddPolylineInfo(const Dtk_InfoPtr& info);  // of the polyline with the same number
@@ -100,8 +107,10 @@ class Dtk_mesh_face : public Dtk_Object {
   Dtk_mesh_cylinder_data GetCylinderData() const;
   void SetCylinderData(const Dtk_mesh_cylinder_data& data);
 
-  // The other face's elements in place of the own ones.
+  // The other face's elements in place of the own ones: all of them, or those with a surface and
+  // the mesh whose vertices they name.
   void AssignTables(const Dtk_mesh_face& other);
+  void AssignSurfaceElements(const Dtk_mesh_face& other);
   int TransferBinary(Dtk_SerialFile& file);
 
  private:
@@ -111,6 +120,7 @@ class Dtk_mesh_face : public Dtk_Object {
   bool AddElement(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices);
   bool AddElementWithVertices(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices,
                               const Dtk_MeshVertexData& vertices);
+  void CopySurface(const Dtk_mesh_face& other);
   void AppendElements(const Dtk_mesh_face& other);
   void MoveTo(Dtk_mesh& mesh, uint32_t firstVertex);  // whose vertices now begin there
   void ReverseSurface();                              // turns the inside out

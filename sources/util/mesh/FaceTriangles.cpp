@@ -10,6 +10,7 @@
 namespace {
 
 constexpr double kSmallestTurn = 1e-9;  // radians
+constexpr double kSameCorner = 1e-6;    // as a part of the outline's extent
 
 using Loops = Dtk_mesh_face::Loops;
 
@@ -39,7 +40,7 @@ Polygon::Polygon(const Loops& source, const Dtk_mesh& mesh) {
     for (const uint32_t vertex : indices) loop.push_back(mesh.GetVertexPosition(vertex));
     if (loops.size() == 1)
       for (const Dtk_pnt& corner : loop) outline.Merge(corner);
-    const double tolerance = 1e-6 * (outline.max - outline.min).Norm();
+    const double tolerance = kSameCorner * (outline.max - outline.min).Norm();
     if (loop.size() > 1 && (loop.back() - loop.front()).Norm() <= tolerance) loop.pop_back();
     vertices.insert(vertices.end(), indices.begin(),
                     indices.begin() + static_cast<std::ptrdiff_t>(loop.size()));
@@ -154,10 +155,11 @@ void Dtk_TriangulatePolygon(const Loops& loops, Dtk_mesh& mesh, Dtk_IndexTab& tr
 }
 
 bool Pdtk_IsNonDegenerateTriangle(const std::array<uint32_t, 3>& vertices, const Dtk_mesh& mesh) {
+  constexpr double kTolerance = 1e-8;  // the square of a length
   const Dtk_pnt corner = mesh.GetVertexPosition(vertices[0]);
   const Dtk_dir u = mesh.GetVertexPosition(vertices[1]) - corner;
   const Dtk_dir w = mesh.GetVertexPosition(vertices[2]) - corner;
-  return std::abs(u.Norm() * w.Norm() - std::abs(u.DotProduct(w))) >= 1e-8;
+  return std::abs(u.Norm() * w.Norm() - std::abs(u.DotProduct(w))) >= kTolerance;
 }
 
 void Dtk_mesh_face::ConvertToTriangles(const Dtk_mesh::Kinds& kinds) {

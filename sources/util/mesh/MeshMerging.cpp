@@ -89,12 +89,21 @@ void Dtk_mesh_face::AppendElements(const Dtk_mesh_face& other) {
   m_polylineInfos.Append(other.m_polylineInfos);
 }
 
-void Dtk_mesh_face::AssignTables(const Dtk_mesh_face& other) {
+void Dtk_mesh_face::CopySurface(const Dtk_mesh_face& other) {
   m_triangles = other.m_triangles;
   m_polygons = other.m_polygons;
   m_strips = other.m_strips;
   m_fans = other.m_fans;
   m_polygonsWithHoles = other.m_polygonsWithHoles;
+}
+
+void Dtk_mesh_face::AssignSurfaceElements(const Dtk_mesh_face& other) {
+  m_mesh = other.m_mesh;
+  CopySurface(other);
+}
+
+void Dtk_mesh_face::AssignTables(const Dtk_mesh_face& other) {
+  CopySurface(other);
   m_polylines = other.m_polylines;
   m_points = other.m_points;
   m_polylineInfos = other.m_polylineInfos;

@@ -18,7 +18,8 @@ namespace {
 const Dtk_string kTransformed = "_dtk_transformed";
 
 bool KeepsSizeAndHand(const Dtk_transfo& transform) {
-  const auto isOne = [](double factor) { return std::abs(factor - 1) <= 1e-8; };
+  constexpr double kSameSize = 1e-8;
+  const auto isOne = [](double factor) { return std::abs(factor - 1) <= kSameSize; };
   return isOne(transform.GetXdir().Norm()) && isOne(transform.GetScale()) &&
          transform.IsRightHanded();
 }
@@ -60,7 +61,6 @@ void ResetMarks(const Dtk_Body& body) {
 
 }  // namespace
 
-// Several entities may have one curve, surface or point: it moves once.
 int Dtk_Body::Transform(const Dtk_transfo& transform) {
   if (transform.IsIdentity()) return dtkNoError;
   const Dtk_tab<Dtk_FacePtr> faces = GetEntities<Dtk_Face>();

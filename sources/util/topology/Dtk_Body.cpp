@@ -41,9 +41,21 @@ Dtk_BodyPtr Dtk_Body::CreateCopy(const Dtk_Body& other) {
   return copy;
 }
 
-Dtk_Body::~Dtk_Body() {
+Dtk_Body::~Dtk_Body() { DisownEntities(); }
+
+void Dtk_Body::DisownEntities() {
   for (const Dtk_TopologicalEntityPtr& entity : m_entities)
     if (entity && entity->m_body == this) entity->m_body = nullptr;
+}
+
+void Dtk_Body::Reset() {
+  DisownEntities();
+  m_entities.Resize(1);
+  m_countByType.clear();
+  m_lumps.Clear();
+  m_openShells.Clear();
+  m_streams.Clear();
+  m_topologyStatus = m_bodyStatus = dtkErrorUnspecified;
 }
 
 Dtk_ID Dtk_Body::AddEntity(const Dtk_TopologicalEntityPtr& entity) {

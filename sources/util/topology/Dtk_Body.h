@@ -31,10 +31,12 @@ class Dtk_Body : public Dtk_Entity {
   Dtk_EntityPtr FindEntityByInfoId(int32_t id) const;
 
   // --- Lumps, without hidden ones, and open shells ---
+  // A lump's attributes can hide it at any time, so each of these walks all lumps: loops over them
+  // take GetLumps.
   size_t GetNumLumps() const;
   Dtk_Result<Dtk_ID> GetLumpId(size_t index) const;
   Dtk_Result<Dtk_LumpPtr> GetLump(size_t index) const;
-  Dtk_tab<Dtk_LumpPtr> GetLumps() const;  // all in one walk
+  Dtk_tab<Dtk_LumpPtr> GetLumps() const;
   size_t GetNumOpenShells() const;
   Dtk_Result<Dtk_ShellPtr> GetOpenShell(size_t index) const;
 
@@ -45,6 +47,7 @@ class Dtk_Body : public Dtk_Entity {
   int AddClosedShell(const Dtk_ShellPtr& shell, Dtk_Mark outer, Dtk_Mark closed);
   int AddWireShell(const Dtk_ShellPtr& shell);
   int ReplaceVertex(const Dtk_VertexPtr& kept, const Dtk_VertexPtr& dropped);
+  void Reset();  // as it was made, but for attributes and tolerance
 
   // --- Wires and contents ---
   Dtk_tab<Dtk_CurvePtr> GetWireCurves() const;
@@ -61,7 +64,9 @@ class Dtk_Body : public Dtk_Entity {
   Dtk_Box GetBoundingBox() const;                  // of the topology
   Dtk_Result<Dtk_Box> ComputeBoundingBox() const;  // of points and curves alone
   Dtk_Result<Dtk_pnt> ComputeVertexCentroid() const;
-  bool BoundInfiniteGeometry(double threshold, double size);  // whether something changed
+  // Where the body's only edge is a line without end, or longer than the threshold, cuts it to the
+  // size about the line's origin. Tells whether it did.
+  bool BoundInfiniteGeometry(double threshold, double size);
 
   Dtk_Result<Dtk_BodyPtr> CreateWireframeCopy() const;  // the borders of the faces as wires
 
@@ -82,13 +87,19 @@ class Dtk_Body : public Dtk_Entity {
   size_t GetSize() const override;
   Dtk_EntityPtr Clone() const override { return CreateCopy(*this); }
   Dtk_TypeId GetType() const override { return kTypeId; }
+  // Shared geometry moves once. Wires take any transform, faces those that keep size and hand;
+  // planes may also be scaled, and mirrored while they have no loops. Else the answer is
+  // dtkErrorNotYetImplemented, and nothing has moved.
   int Transform(const Dtk_transfo& transform) override;
   int Serialize(Dtk_SerialFile& file) override;  // dtkErrorNotYetImplemented
 
  private:
   Dtk_Body() = default;
   Dtk_Body(const Dtk_Body&) = default;  // with the other's entities: CreateCopy replaces them
-  ~Dtk_Body() override;                 // entities that outlive their body forget it
+  Dtk_Body& operator=(const Dtk_Body&) = delete;
+  ~Dtk_Body() override;
+
+  void DisownEntities();  // those that somebody still holds forget the body
 
   // A new volume in a lump of its own. A flag other than 0 hides the lump.
   Dtk_VolumePtr AddVolume(int32_t lumpFlag);

@@ -82,4 +82,9 @@ Dtk_Mark Dtk_Coedge::IsDegenerated() const {
   return hasCurve ? Dtk_Mark::kNo : Dtk_Mark::kUnset;
 }
 
+void Dtk_Coedge::Reset() {
+  Dtk_TopologicalEntity::Reset();
+  m_orientation = Dtk_Orientation::kUnset;
+}
+
 size_t Dtk_Coedge::GetSize() const { return SizeOf(sizeof *this, {}, m_uvCurve.get()); }

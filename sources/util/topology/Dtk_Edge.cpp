@@ -67,6 +67,10 @@ int Dtk_Edge::AddCoedgeId(Dtk_ID id) {
   return dtkWarningNonManifoldTopology;
 }
 
+int Dtk_Edge::AddCoedge(const Dtk_CoedgePtr& coedge) {
+  return SharesBodyWith(coedge.get()) ? AddCoedgeId(coedge->GetID()) : dtkTopologyInvalidId;
+}
+
 void Dtk_Edge::RemoveCoedgeId(Dtk_ID coedge) { RemoveId(coedge, m_coedges); }
 
 size_t Dtk_Edge::GetSize() const { return SizeOf(sizeof *this, m_coedges, m_curve.get()); }

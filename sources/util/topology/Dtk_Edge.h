@@ -28,6 +28,7 @@ class Dtk_Edge : public Dtk_TopologicalEntity {
   Dtk_Result<Dtk_ID> GetCoedgeId(size_t index) const;
   Dtk_Result<Dtk_CoedgePtr> GetCoedge(size_t index) const;
   int AddCoedgeId(Dtk_ID coedge);  // dtkWarningNonManifoldTopology from the third one on
+  int AddCoedge(const Dtk_CoedgePtr& coedge);
   void RemoveCoedgeId(Dtk_ID coedge);
 
   // dtkWarningDefaultValue until it is set.

@@ -15,7 +15,8 @@ namespace {
 bool HasExtent(const Dtk_Domain& box) { return box.uMax > box.uMin || box.vMax > box.vMin; }
 
 bool AreSame(const Dtk_Domain& a, const Dtk_Domain& b) {
-  const auto areClose = [](double s, double t) { return std::abs(s - t) <= 1e-8; };
+  constexpr double kSameBound = 1e-8;
+  const auto areClose = [](double s, double t) { return std::abs(s - t) <= kSameBound; };
   return areClose(a.uMin, b.uMin) && areClose(a.uMax, b.uMax) && areClose(a.vMin, b.vMin) &&
          areClose(a.vMax, b.vMax);
 }
@@ -130,6 +131,12 @@ void Dtk_Face::RemoveShellId(Dtk_ID shell) { RemoveId(shell, m_shells); }
 void Dtk_Face::SetTopologyStatus(int status) {
   m_status = status;
   if (Body()) Body()->SetTopologyStatus(status);
+}
+
+void Dtk_Face::Reset() {
+  Dtk_TopologicalEntity::Reset();
+  m_loops.Clear();
+  m_outerLoops = 0;
 }
 
 size_t Dtk_Face::GetSize() const { return SizeOf(sizeof *this, m_loops, m_surface.get()); }

@@ -41,6 +41,7 @@ class Dtk_Face : public Dtk_TopologicalEntity {
   int AddShellId(Dtk_ID shell);
   void RemoveShellId(Dtk_ID shell);
 
+  // That of the surface, empty when it has no end; without a surface that of all outer loops.
   Dtk_Result<Dtk_Box> GetBoundingBox() const;
   int GetTopologyStatus() const { return m_status; }
   void SetTopologyStatus(int status);  // the body's follows
@@ -51,6 +52,7 @@ class Dtk_Face : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
+  void Reset() override;
 
  private:
   Dtk_Face() = default;

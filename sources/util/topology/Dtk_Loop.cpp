@@ -95,4 +95,12 @@ int Dtk_Loop::SetVertex(const Dtk_VertexPtr& vertex) {
   return dtkNoError;
 }
 
+void Dtk_Loop::Reset() {
+  Dtk_TopologicalEntity::Reset();
+  m_coedges.Clear();
+  m_orientations.Clear();
+  m_face = m_vertex = kNoEntity;
+  m_outer = m_isVertexLoop = Dtk_Mark::kUnset;
+}
+
 size_t Dtk_Loop::GetSize() const { return SizeOf(sizeof *this, m_coedges); }

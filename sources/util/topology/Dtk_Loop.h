@@ -40,12 +40,13 @@ class Dtk_Loop : public Dtk_TopologicalEntity {
   Dtk_Orientation GetOrientation() const { return m_orientation; }
   void SetOrientation(Dtk_Orientation orientation) { m_orientation = orientation; }
 
-  // The loop's curves in the order and sense in which it is walked: copies. "Completed" lets the
-  // face make the curves that are missing first.
-  enum class Missing { kLeaveOut, kComplete };
-  Dtk_tab<Dtk_CurvePtr> GetEdgeCurves(Missing missing) const;
-  Dtk_Result<Dtk_tab<Dtk_CurvePtr>> GetUVCurves(Missing missing) const;
-  Dtk_Result<Dtk_Box> GetUVBoundingBox(Missing missing) const;
+  // Copies of the loop's curves, in the order and sense in which it is walked. Coedges without one
+  // are left out; for parameter curves the status then is dtkWarningTopologyIncomplete.
+  Dtk_tab<Dtk_CurvePtr> GetEdgeCurves() const;
+  Dtk_Result<Dtk_tab<Dtk_CurvePtr>> GetUVCurves() const;
+  // With u in x and v in y. dtkErrorCannotCompute for a vertex loop, and unless every coedge has
+  // its parameter curve.
+  Dtk_Result<Dtk_Box> GetUVBoundingBox() const;
   Dtk_Result<Dtk_Box> GetBoundingBox() const;
 
   int GetTopologyStatus() const { return m_status; }
@@ -57,6 +58,7 @@ class Dtk_Loop : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
+  void Reset() override;
 
  private:
   Dtk_Loop() = default;

@@ -25,4 +25,10 @@ int Dtk_Lump::AddVolume(const Dtk_VolumePtr& volume) {
 
 bool Dtk_Lump::IsHidden() const { return GetInfo() && GetInfo()->GetFormFlag() != 0; }
 
+void Dtk_Lump::Reset() {
+  Dtk_TopologicalEntity::Reset();
+  m_volumes.Clear();
+  m_status = dtkErrorUnspecified;
+}
+
 size_t Dtk_Lump::GetSize() const { return SizeOf(sizeof *this, m_volumes); }

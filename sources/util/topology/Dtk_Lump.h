@@ -25,6 +25,7 @@ class Dtk_Lump : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
+  void Reset() override;
 
  private:
   Dtk_Lump() = default;

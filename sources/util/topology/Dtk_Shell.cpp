@@ -176,4 +176,13 @@ int Dtk_Shell::SetClosed(Dtk_Mark closed) {
   return dtkNoError;
 }
 
+void Dtk_Shell::Reset() {
+  Dtk_TopologicalEntity::Reset();
+  m_faces.Clear();
+  m_orientations.Clear();
+  m_wires.Clear();
+  m_volume = kNoEntity;
+  m_closed = Dtk_Mark::kUnset;
+}
+
 size_t Dtk_Shell::GetSize() const { return SizeOf(sizeof *this, m_faces); }

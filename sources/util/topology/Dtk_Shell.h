@@ -43,7 +43,9 @@ class Dtk_Shell : public Dtk_TopologicalEntity {
   void SetVolume(Dtk_ID volume) { m_volume = volume; }
 
   bool IsClosed() const { return m_closed == Dtk_Mark::kYes; }
-  int SetClosed(Dtk_Mark closed);              // the body's status follows; it is the answer
+  // A body whose status says neither open nor closed takes the shell's. One that has shells of both
+  // kinds answers dtkTopologyBodyHasClosedandOpenShell.
+  int SetClosed(Dtk_Mark closed);
   Dtk_Mark IsOpen() const { return m_outer; }  // the mark of outer and of open shells
   void SetOpen(Dtk_Mark outer) { m_outer = outer; }
   bool IsTopologicallyClosed() const;  // by its edges
@@ -57,6 +59,7 @@ class Dtk_Shell : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
+  void Reset() override;
 
  private:
   Dtk_Shell() = default;

@@ -54,6 +54,8 @@ class Dtk_TopologicalEntity : public Dtk_Entity {
   Dtk_Body* Body() const { return m_body; }
   void SetBody(Dtk_Body* body) { m_body = body; }
   Dtk_BodyPtr GetBody() const;
+  // The entity forgets its body, and one that holds others forgets them. Its id and geometry stay.
+  virtual void Reset() { m_body = nullptr; }
 
   // A mark on entities that stand for nothing: the attribute "Dtk_Use" is -1.
   bool HasUseMark() const;
@@ -62,6 +64,7 @@ class Dtk_TopologicalEntity : public Dtk_Entity {
  protected:
   Dtk_TopologicalEntity() = default;
   Dtk_TopologicalEntity(const Dtk_TopologicalEntity&) = default;
+  Dtk_TopologicalEntity& operator=(const Dtk_TopologicalEntity&) = delete;
 
   virtual Dtk_TopologicalEntityPtr Copy() const = 0;  // with geometry of its own
 
@@ -88,7 +91,7 @@ class Dtk_TopologicalEntity : public Dtk_Entity {
 
   size_t SizeOf(size_t ownClass, const Dtk_tab<Dtk_ID>& ids,
                 const Dtk_Entity* geometry = nullptr) const;
-  int SerializeId(Dtk_SerialFile& file);  // the entity's own record, then the id
+  void SerializeId(Dtk_SerialFile& file);  // the entity's own record, then the id
 
  private:
   friend class Dtk_Body;  // gives out the ids

@@ -74,4 +74,11 @@ int Dtk_Volume::SetLump(Dtk_ID lump) {
   return dtkNoError;
 }
 
+void Dtk_Volume::Reset() {
+  Dtk_TopologicalEntity::Reset();
+  m_shells.Clear();
+  m_lump = kNoEntity;
+  m_status = dtkErrorUnspecified;
+}
+
 size_t Dtk_Volume::GetSize() const { return SizeOf(sizeof *this, m_shells); }

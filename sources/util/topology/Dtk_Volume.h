@@ -30,6 +30,7 @@ class Dtk_Volume : public Dtk_TopologicalEntity {
   size_t GetSize() const override;
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Serialize(Dtk_SerialFile& file) override;
+  void Reset() override;
 
  private:
   Dtk_Volume() = default;

@@ -32,7 +32,7 @@ Dtk_CurvePtr dtk_CurveAlong(const Dtk_OrientedCoedge& use) {
   return curve;
 }
 
-Dtk_tab<Dtk_CurvePtr> Dtk_Loop::GetEdgeCurves(Missing) const {
+Dtk_tab<Dtk_CurvePtr> Dtk_Loop::GetEdgeCurves() const {
   Dtk_tab<Dtk_CurvePtr> curves;
   for (const Dtk_OrientedCoedge& use : GetCoedges()) {
     if (use.coedge->IsDegenerated() != Dtk_Mark::kNo) continue;
@@ -43,7 +43,7 @@ Dtk_tab<Dtk_CurvePtr> Dtk_Loop::GetEdgeCurves(Missing) const {
   return curves;
 }
 
-Dtk_Result<Dtk_tab<Dtk_CurvePtr>> Dtk_Loop::GetUVCurves(Missing) const {
+Dtk_Result<Dtk_tab<Dtk_CurvePtr>> Dtk_Loop::GetUVCurves() const {
   Dtk_Result<Dtk_tab<Dtk_CurvePtr>> curves;
   for (const Dtk_OrientedCoedge& use : GetCoedges()) {
     const Dtk_CurvePtr curve = Dtk_CloneCurve(use.coedge->GetUVCurve());
@@ -60,7 +60,7 @@ Dtk_Result<Dtk_tab<Dtk_CurvePtr>> Dtk_Loop::GetUVCurves(Missing) const {
   return curves;
 }
 
-Dtk_Result<Dtk_Box> Dtk_Loop::GetUVBoundingBox(Missing) const {
+Dtk_Result<Dtk_Box> Dtk_Loop::GetUVBoundingBox() const {
   Dtk_Box box;
   if (IsVertexLoop()) return {dtkErrorCannotCompute, box};
   for (const Dtk_OrientedCoedge& use : GetCoedges()) {

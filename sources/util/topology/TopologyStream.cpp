@@ -49,10 +49,9 @@ void TransferOrientations(Dtk_SerialFile& file, Dtk_BitTab& bits, size_t ids) {
 
 }  // namespace
 
-int Dtk_TopologicalEntity::SerializeId(Dtk_SerialFile& file) {
+void Dtk_TopologicalEntity::SerializeId(Dtk_SerialFile& file) {
   Dtk_Entity::Serialize(file);
   file.Transfer(m_id);
-  return file.Status();
 }
 
 int Dtk_Lump::Serialize(Dtk_SerialFile& file) {

@@ -21,11 +21,12 @@ BSpline RandomCurve(RandomSpline& random, int dimension) {
   return curve;
 }
 
-// The last coordinate becomes the weight.
+// The last coordinate becomes the weight, which is negative all along some curves.
 BSpline RandomRationalCurve(RandomSpline& random, int dimension) {
   BSpline curve = RandomCurve(random, dimension);
+  const double sign = random.Integer(0, 3) > 0 ? 1 : -1;
   for (size_t i = 0; i < curve.points.size(); i += dimension) {
-    const double weight = std::pow(10, random.Number(-1, 1));
+    const double weight = sign * std::pow(10, random.Number(-1, 1));
     for (int k = 0; k + 1 < dimension; ++k) curve.points[i + k] *= weight;
     curve.points[i + dimension - 1] = weight;
   }

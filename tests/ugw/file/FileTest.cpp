@@ -25,6 +25,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 using Bytes = std::vector<std::byte>;
 
 Header HeaderOf(int format) { return {.format = format, .identity = "a.1", .date = {}}; }
@@ -191,6 +192,9 @@ TEST_P(FileTest, SeedsComeOutTheSame) {
   ASSERT_EQ(third.OpenFromSeed(seed), 0);
   ASSERT_EQ(third.Save(), 0);
   EXPECT_EQ(FileBytes(Path()), saved);
+
+  File other("part", "", HeaderOf(GetParam() == 45 ? 60 : 45));
+  EXPECT_EQ(other.OpenFromSeed(seed), dtkErrorCorruptedFile);
 }
 
 TEST_P(FileTest, FailedSavesLeaveTheOldFile) {
@@ -235,6 +239,10 @@ TEST_P(FileTest, ReportsDamage) {
       read(part);
     }
   }
+  constexpr size_t kBlockCount = 544;
+  Bytes withoutBlocks = sound.part;
+  withoutBlocks[kBlockCount] = std::byte{0};
+  EXPECT_EQ(read(withoutBlocks), dtkErrorCorruptedFile);
 }
 
 TEST(File, OpensWhatNxSaved) {
@@ -245,6 +253,9 @@ TEST(File, OpensWhatNxSaved) {
     File file("part", "", {});
     const int status = file.OpenFromFile(path.string());
     EXPECT_TRUE(status == dtkErrorVersionNotSupported || file.format() == 45);
+    if (path.filename().string().starts_with("part-60")) {
+      EXPECT_THAT(file.GetParasolidBlocs(), Not(IsEmpty()));
+    }
     if (path.filename() == "part-45-centre.prt") {
       EXPECT_THAT(IDs(file), ElementsAre(1, 3, 4, 6, 8, 11, 5, 7));
       EXPECT_EQ(file.GetBlocByUGID(8)->Type(), BlocType::kEmpty);

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <ranges>
 
+#include "sources/util/BaseTypes/Dtk_Status.h"
 #include "tests/ugw/file/ContainerReader.h"
 #include "tests/ugw/file/RealPartFiles.h"
 #include "ugw/file/File.h"
@@ -18,9 +20,9 @@ namespace Dtk_Ugw {
 namespace {
 
 using Bytes = std::vector<std::byte>;
+using Counts = std::map<std::string, int>;
 
 constexpr int kFormat = 45;
-constexpr size_t kClasses = 350;      // when all families are there
 constexpr int32_t kNow = 0x5A17C3E9;  // what every date is written as
 constexpr size_t kLengthSize = 4;     // in front of a block
 
@@ -65,7 +67,7 @@ class RecordCheck {
   RecordCheck(StandardBloc& block, UGS::OM::StorableObject& object, ByteSpan stored)
       : m_block(block), m_object(object), m_stored(stored.begin(), stored.end()) {}
 
-  std::string fault;
+  std::string fault, unknownClass;
   Bytes written;
 
   Tally Run() {
@@ -77,6 +79,7 @@ class RecordCheck {
     } catch (const FluxError& error) {
       if (error.reason == FluxError::kUnknownClass) {
         tally.unknownInside = 1;
+        unknownClass = error.what();
       } else {
         fault = error.what();
       }
@@ -143,6 +146,7 @@ class BlockCheck {
       : m_block(block), m_stored(stored.begin(), stored.end()) {}
 
   std::map<std::string, Tally, std::less<>> classes;
+  Counts unknownClasses;  // of sub-objects: the records that they end
 
   void Run() {
     StandardBloc::Records records;
@@ -158,6 +162,7 @@ class BlockCheck {
       RecordCheck check(m_block, object, stored);
       const Tally tally = check.Run();
       classes[std::string(object.GetClassName())] += tally;
+      if (tally.unknownInside) ++unknownClasses[check.unknownClass];
       EXPECT_EQ(check.fault, "") << object.GetClassName() << " in block " << m_block.UGID()
                                  << " at " << begin;
       isWhole = isWhole && tally.same + tally.replaced == 1;
@@ -226,7 +231,8 @@ class RealParts : public testing::Test {
   void CheckPart(const std::filesystem::path& path, ByteSpan part) {
     const std::vector<StoredBlock> blocks = StoredBlocks(part);
     File file(std::string(StoredName(blocks[0].bytes)), "", {});
-    file.OpenFromFile(path.string());
+    const int status = file.OpenFromFile(path.string());
+    size_t faults = 0;
     for (const auto& [ugid, bytes] : blocks) {
       auto* block = dynamic_cast<StandardBloc*>(file.GetBlocByUGID(ugid));
       if (!block) continue;
@@ -234,7 +240,11 @@ class RealParts : public testing::Test {
       BlockCheck check(*block, bytes);
       check.Run();
       for (const auto& [name, tally] : check.classes) m_classes[name] += tally;
+      for (const auto& [name, count] : check.unknownClasses) m_unknownClasses[name] += count;
+      m_objectsOfPart[path.filename()] += static_cast<int>(block->GetObjects().size());
+      faults += block->GetReadFaults().size();
     }
+    EXPECT_EQ(status, faults == 0 ? dtkNoError : dtkErrorCorruptedFile);
   }
 
   Tally Print() const {
@@ -250,6 +260,7 @@ class RealParts : public testing::Test {
 
   int m_blocks = 0;
   std::map<std::string, Tally> m_classes;
+  Counts m_objectsOfPart, m_unknownClasses;
 };
 
 TEST_F(RealParts, RecordsAreReadToTheEndAndComeOutTheSame) {
@@ -261,13 +272,37 @@ TEST_F(RealParts, RecordsAreReadToTheEndAndComeOutTheSame) {
   }
   if (m_blocks == 0) GTEST_SKIP() << "no parts of NX";
   const Tally all = Print();
-  if (m_blocks != 15 || all.objects != 2232) return;  // not the three parts that were measured
-  if (UGS::AllClasses().size() < kClasses) GTEST_SKIP() << "some classes are missing";
+
+  const Counts measured = {
+      {"part-45-block.prt", 726}, {"part-45-centre.prt", 791}, {"part-45-standoff.prt", 715}};
+  if (!std::ranges::equal(std::views::keys(m_objectsOfPart), std::views::keys(measured))) return;
+  EXPECT_EQ(m_objectsOfPart, measured);
+  EXPECT_EQ(m_blocks, 15);
   EXPECT_EQ(all.unread, 119);
   EXPECT_EQ(all.exact, 2201);
   EXPECT_EQ(all.unknownInside, 31);
   EXPECT_EQ(all.same, 2181);
-  EXPECT_EQ(all.replaced, 20);
+  EXPECT_EQ(m_unknownClasses, (Counts{{"UGS::XFORM_dim_inf_plane_parms", 15},
+                                      {"UGS::EREF_curve_snapshot", 3},
+                                      {"UGS::VIEW_imported", 2},
+                                      {"UGS::DRAWNG", 2},
+                                      {"UGS::VMODSG", 2},
+                                      {"UGS::SL_parms", 2},
+                                      {"UGS::POINT_on_curve_parms", 1},
+                                      {"UGS::POINT_center_of_conic_parms", 1},
+                                      {"UGS::BLOCK_PARMS", 1},
+                                      {"UGS::CBORE_HOLE_PARMS", 1},
+                                      {"UGS::PBCLN4", 1}}));
+  Counts replaced;
+  for (const auto& [name, tally] : m_classes) {
+    if (tally.replaced > 0) replaced[name] = tally.replaced;
+  }
+  EXPECT_EQ(replaced, (Counts{{"UGS::FEATURE_RECORD", 7},
+                              {"UGS::VIEW_base", 3},
+                              {"UGS::Solid::Edge", 3},
+                              {"UGS::DISPLAY_root", 3},
+                              {"UGS::ESS_part", 3},
+                              {"UGS::OM::HashSet", 1}}));
 }
 
 }  // namespace

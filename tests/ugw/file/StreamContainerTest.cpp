@@ -70,6 +70,10 @@ TEST(StreamContainer, ReportsDamage) {
 }
 
 TEST(StreamContainer, ReadsWhatNxSaved) {
+  // Reading has computed each of these, or it would fail.
+  const std::map<std::string, uint32_t> checkValues = {{"assembly-60-slider.prt", 0x4A3E8209},
+                                                       {"part-60-bracket.prt", 0xB6010C28},
+                                                       {"part-60-pattern.prt", 0xB34E552F}};
   int read = 0;
   for (const auto& path : RealPartFiles()) {
     const Bytes file = FileBytes(path);
@@ -81,6 +85,10 @@ TEST(StreamContainer, ReadsWhatNxSaved) {
     const Bytes& blocks = container->streams.at("/Root/UG_PART/UG_PART");
     part.insert(part.end(), blocks.begin(), blocks.end());
     EXPECT_TRUE(part == streams.part) << path;
+    if (const auto measured = checkValues.find(path.filename()); measured != checkValues.end()) {
+      const auto header = std::ranges::search(file, container->header);
+      EXPECT_EQ(ByteCursor(file, header.end() - file.begin()).Get<uint32_t>(), measured->second);
+    }
     ++read;
   }
   if (read == 0) GTEST_SKIP() << "no files of NX";

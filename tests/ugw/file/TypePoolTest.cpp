@@ -3,6 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "tests/ugw/serial/TestBlock.h"
 #include "ugw/file/BuiltinClasses.h"
 
@@ -84,6 +87,30 @@ TEST(TypePool, DamagedTables) {
     RFlux f = RFlux(bytes, 45).Slice(size);
     EXPECT_THROW(pool.Read(f, kCount, false), FluxError) << size;
   }
+}
+
+// The list beside the checkout has what NX's own parts say: all but the computed half of a key is
+// carried over from it.
+TEST(BuiltinClasses, AgreeWithThoseOfNx) {
+  std::ifstream list("../shared/formats/nx-classes.tsv");
+  if (!list) GTEST_SKIP() << "no list of NX's classes";
+  int compared = 0;
+  for (std::string line; std::getline(list, line);) {
+    std::istringstream fields(line);
+    int format = 0, number = 0, areaNumber = 0;
+    std::string kind, name, signature, area, base;
+    fields >> format >> kind >> name >> number >> signature >> area >> areaNumber >> base;
+    const BuiltinClass* ours = format == 45 || format == 60 ? FindBuiltinClass(name, format) : nullptr;
+    if (!ours) continue;
+    SCOPED_TRACE(line);
+    EXPECT_EQ(ours->number, number);
+    EXPECT_EQ(ours->baseName, base == "_" ? "" : base);
+    EXPECT_EQ(ours->areaName, area);
+    EXPECT_EQ(ours->areaNumber, areaNumber);
+    EXPECT_EQ(ours->key, __builtin_bswap64(std::stoull(signature, nullptr, 16)));
+    ++compared;
+  }
+  EXPECT_GT(compared, 600);
 }
 
 }  // namespace

@@ -28,6 +28,34 @@ TEST(AllRecords, ReadWhatTheyWrite) {
   Clock::Fix({});
 }
 
+// Whatever a damaged record holds, it is refused or can be written again. The sanitizers see more.
+TEST(AllRecords, SurviveDamage) {
+  constexpr size_t kPlaces = 400;  // what lies behind them are long runs of plain numbers
+  RecordBlock block;
+  for (const ClassEntry& entry : AllClasses()) {
+    if (!entry.make) continue;
+    for (int format : {45, 60}) {
+      const auto isRead = [&](std::span<const std::byte> bytes) {
+        const auto object = entry.make();
+        try {
+          RFlux(bytes, format, &block)(*object);
+        } catch (const FluxError&) {
+          return false;
+        }
+        EXPECT_NO_THROW(Written(*object, format, block)) << entry.name;
+        return true;
+      };
+      auto bytes = Written(*entry.make(), format, block);
+      for (size_t place = 0; place < std::min(bytes.size(), kPlaces); ++place) {
+        EXPECT_FALSE(isRead(std::span(bytes).first(place))) << entry.name << " cut at " << place;
+        bytes[place] ^= std::byte{0x80};
+        isRead(bytes);
+        bytes[place] ^= std::byte{0x80};
+      }
+    }
+  }
+}
+
 // Each size is a sum over all bases, so a wrong base, width or condition shows.
 TEST(AllRecords, SizesOfNewOnes) {
   struct Row {
@@ -66,18 +94,12 @@ TEST(AllRecords, SizesOfNewOnes) {
       {"UGS::MNT_navigation_data", 87, 87},
   };
   RecordBlock block;
-  int missing = 0;
   for (const auto& [name, format45, format60] : kRows) {
-    const ClassEntry* entry = FindClass(name);
-    if (!entry || !entry->make) {
-      ++missing;
-      continue;
-    }
-    const auto object = entry->make();
+    const auto object = FindClass(name)->make();
     EXPECT_EQ(Written(*object, 45, block).size(), format45) << name;
     EXPECT_EQ(Written(*object, 60, block).size(), format60) << name;
   }
-  if (missing > 0) GTEST_SKIP() << missing << " classes are missing";
+  EXPECT_EQ(Written(*FindClass("UGS::Assy::ReferenceSet")->make(), 60, block).size(), 47u);
 }
 
 TEST(AllRecords, SizesOfBases) {

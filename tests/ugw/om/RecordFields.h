@@ -45,6 +45,17 @@ struct RecordFields : testing::Test {
     return bytes;
   }
 
+  // Pieces of such a text: numbers as they lie in memory, and a text of kind 3 or 4.
+  static std::string Ints(std::initializer_list<int32_t> numbers) { return InMemory(numbers); }
+  static std::string Doubles(std::initializer_list<double> numbers) { return InMemory(numbers); }
+  static std::string Text(int kind, std::string_view text) {
+    return "0" + std::to_string(kind) + " " + Ints({static_cast<int32_t>(text.size() + 1)}) +
+           InMemory(text) + "00 ";
+  }
+  static std::string InMemory(const auto& items) {
+    return Hex(std::as_bytes(std::span(items.begin(), items.size()))) + " ";
+  }
+
   // The numbers of the objects that get into the file through this one.
   std::vector<int32_t> Referenced(const UGS::OM::MethodicObject& record) {
     ReferencedObjects objects;

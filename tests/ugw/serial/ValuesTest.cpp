@@ -97,6 +97,20 @@ TEST(Values, AbsentEmptiesWhatWasThere) {
   EXPECT_EQ(Read(absent, UgString<3>("old")).text, "");
 }
 
+TEST(Values, TextsWithOddCounts) {
+  const auto read = [](int32_t count, std::string characters) {
+    WFlux f(45);
+    f(constant<int8_t>(3), count);
+    f.Items(std::span(characters));
+    return Read<UgString<3>>(f.TakeBytes()).text;
+  };
+  EXPECT_EQ(read(0, ""), "");
+  EXPECT_EQ(read(2, "AB"), "AB");
+  EXPECT_EQ(read(4, std::string("A\0B\0", 4)), "A");
+  EXPECT_THROW(read(-1, "AB"), FluxError);
+  EXPECT_THROW(read(0x7FFFFFFF, "ABCD"), FluxError);
+}
+
 TEST(Values, TextsFromTheChainTable) {
   block.chainStrings = {"zero", "one"};
   const auto reference = [](int32_t index) {

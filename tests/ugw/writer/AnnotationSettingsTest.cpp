@@ -3,11 +3,11 @@
 
 #include <gmock/gmock.h>
 
-#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
 #include "sources/util/DrawingPmi/Dtk_Symbol.h"
 #include "sources/util/Dtk_Info.h"
-#include "tests/ugw/writer/SettingsRecords.h"
+#include "tests/ugw/writer/StoredValues.h"
+#include "tests/ugw/writer/TestPart.h"
 #include "ugw/writer/AnnotationLayout.h"
 
 namespace Dtk_Ugw {
@@ -17,19 +17,8 @@ using testing::ElementsAre;
 using Leader = AnnotationSettings::Leader;
 
 struct Annotations : testing::Test {
-  // Colours and line types live in the session.
-  void SetUp() override {
-    ASSERT_EQ(Dtk_API::StartAPI(testing::TempDir()), 0);
-    AddSettingsRecords(part);
-    symbol = dynamic_cast<Dtk_Symbol*>(MakeSampleAnnotation()->GetObject().get());
-  }
-  void TearDown() override {
-    symbol = nullptr;
-    Dtk_API::StopAPI(false);
-  }
-
   AnnotationSettings Read() {
-    const auto read = ReadAnnotationSettings(part, *Dtk_Fdt::Create(Dtk_transfo(), symbol));
+    const auto read = ReadAnnotationSettings(*part, *Dtk_Fdt::Create(Dtk_transfo(), symbol));
     EXPECT_EQ(read.status, 0);
     return read.value;
   }
@@ -44,9 +33,8 @@ struct Annotations : testing::Test {
     symbol->AddLeader(Dtk_Leader::Create(size, points[0], type, {points[1], points[2]}));
   }
 
-  const PartEntry entry = NewEntry("part");
-  BarePart part{entry, "/any.prt", 60};
-  Dtk_SymbolPtr symbol;
+  TestPart part{45};
+  Dtk_SymbolPtr symbol = Dtk_SymbolPtr::DynamicCastFrom(MakeSampleAnnotation()->GetObject());
 };
 
 TEST_F(Annotations, WidthOfLinesIsThatOfCharacters) {
@@ -78,7 +66,7 @@ TEST_F(Annotations, Styles) {
     const AnnotationStyle style = Read().leader->lineStyle;
     EXPECT_EQ(style.width, c.width) << c.thickness;
     EXPECT_EQ(style.font, c.font) << c.lineType;
-    EXPECT_EQ(style.color, PaletteIndex(0, 0, 5));
+    EXPECT_EQ(style.color, Stored::CubeColor(0, 0, 5));
   }
   info.SetColor({});
   EXPECT_EQ(Read().leader->lineStyle.color, AnnotationStyle::kNoColor);
@@ -129,11 +117,10 @@ TEST_F(Annotations, SizesThatAreNoneCountAsNotGiven) {
 }
 
 TEST_F(Annotations, DefaultsAreMillimetresInAnInchPartToo) {
-  BarePart inches{entry, "/any.prt", 60, false};
-  AddSettingsRecords(inches);
+  const TestPart inches(60, false);
   SetLeader({0, 0}, TerminatorTypeOpenArrow, {{0, 0}, {1, 1}, {1, 2}});
   symbol->TextRef()[0].style.char_height = 0;
-  const auto read = ReadAnnotationSettings(inches, *Dtk_Fdt::Create(Dtk_transfo(), symbol));
+  const auto read = ReadAnnotationSettings(*inches, *Dtk_Fdt::Create(Dtk_transfo(), symbol));
   EXPECT_DOUBLE_EQ(read->charHeight, 11 / 25.4);
   EXPECT_DOUBLE_EQ(read->leader->textToLineGap, 10 / 25.4);
 }

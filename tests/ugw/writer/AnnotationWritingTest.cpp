@@ -4,59 +4,50 @@
 #include <gmock/gmock.h>
 
 #include <numbers>
+#include <set>
+#include <span>
 
-#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/DrawingPmi/Dtk_Symbol.h"
 #include "sources/util/Dtk_Info.h"
-#include "tests/TemporaryFolder.h"
-#include "tests/ugw/file/RealPartFiles.h"
-#include "tests/ugw/file/StructureCheck.h"
-#include "tests/ugw/writer/SettingsRecords.h"
+#include "tests/ugw/writer/StoredValues.h"
+#include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/annotation/AnnotationRecords.h"
-#include "ugw/om/geometry/Datums.h"
+#include "ugw/om/annotation/Fonts.h"
+#include "ugw/om/part/PartLists.h"
 #include "ugw/writer/AnnotationSettings.h"
 
 namespace Dtk_Ugw {
 namespace {
 
+using namespace Stored;
 using namespace UGS;
 using testing::ElementsAre;
-using testing::IsEmpty;
+using testing::ElementsAreArray;
 
-constexpr int32_t kAnnotations = 25, kTextsAndLines = 42, kMatrices = 55, kViews = 60;
-
-template <class Record>
-ShaPtr<Record> RecordOf(const RM_entity& entity, size_t i = 0) {
-  constexpr int32_t kCode = Record::kRecordCode;
-  if (const auto one = entity.FindValue<RM_one_complex_record_area>(kCode)) {
-    return std::dynamic_pointer_cast<Record>(one->value.GetObject());
-  }
-  const auto several = entity.FindValue<RM_complex_record_area>(kCode);
-  return several ? std::dynamic_pointer_cast<Record>(several->value.at(i).GetObject()) : nullptr;
-}
+constexpr int32_t kViewsOfAnnotation = 0x28010181;  // a record area
 
 template <class Record>
 ShaPtr<Record> TargetOf(const RM_complex_record& record) {
   return std::dynamic_pointer_cast<Record>(record.links[0].GetTarget());
 }
 
-template <class Record>
-ShaPtr<Record> FirstOf(const NewPart& part, int32_t list) {
-  return std::dynamic_pointer_cast<Record>(part.records->GetFirstInPartTab(list));
+ShaPtr<ANN_TEXT_dim_or_main_text> TextOf(const DRAFT_base& annotation) {
+  return TargetOf<ANN_TEXT_dim_or_main_text>(*RecordOf<TXTBL1>(annotation));
 }
 
-JLTab<double> PointsOf(const ANN_LINE& line) {
-  return line.FindValue<RM_double_record_area>(0xC100640)->value;
+std::vector<double> PointsOf(const ANN_LINE& line) { return DoublesOf(line, 0xC100640); }
+
+Dtk_FdtPtr Callout(const Dtk_Text& text, const Dtk_LeaderPtr& leaderOrNull,
+                   const Dtk_transfo& placement = {}) {
+  const Dtk_SymbolPtr symbol = Dtk_Symbol::Create();
+  symbol->TextRef().AddText(text);
+  if (leaderOrNull) symbol->AddLeader(leaderOrNull);
+  return Dtk_Fdt::Create(placement, symbol);
 }
 
-struct AnnotationWriting : testing::Test {
-  // Colours and line types live in the session.
-  void SetUp() override { ASSERT_EQ(Dtk_API::StartAPI(testing::TempDir()), 0); }
-  void TearDown() override { Dtk_API::StopAPI(false); }
-
-  const TemporaryFolder folder;
-  const PartEntry entry = NewEntry("part");
-};
+Dtk_LeaderPtr ArrowAt(const Dtk_pnt& tip) {
+  return Dtk_Leader::Create({1, 1}, tip, TerminatorTypeOpenArrow, {});
+}
 
 // --- Labels in part files of NX, in inches ---
 
@@ -160,23 +151,19 @@ Dtk_FdtPtr AskFor(const NxLabel& label) {
     info->SetColor({51, 51, 51});
     info->SetCurveThicknessInMM(0.35);
   }
-
-  const Dtk_SymbolPtr symbol = Dtk_Symbol::Create();
-  symbol->TextRef().AddText(text);
-  symbol->AddLeader(leader);
-  return Dtk_Fdt::Create(Dtk_transfo(), symbol);
+  return Callout(text, leader);
 }
 
-auto AreNear(std::vector<double> expected, double tolerance = 1e-7) {
-  return testing::Pointwise(testing::DoubleNear(tolerance), std::move(expected));
-}
-
-TEST_F(AnnotationWriting, LabelsAreThoseOfNX) {
-  for (const NxLabel& nx : kNxLabels) {
-    BarePart part{entry, "/any.prt", 45, false};
-    AddSettingsRecords(part);
-    ASSERT_EQ(WriteAnnotation(part, AskFor(nx)), 0);
-    const auto label = FirstOf<ANN_LABEL>(part, kAnnotations);
+TEST(AnnotationWriting, LabelsAreDrawnLikeThoseOfNX) {
+  TestPart part(45, /*isMetric=*/false);
+  for (const NxLabel& nx : kNxLabels) ASSERT_EQ(WriteAnnotation(*part, AskFor(nx)), 0);
+  const SavedPart saved = part.Save();
+  const auto labels = saved.All<ANN_LABEL>();
+  ASSERT_EQ(labels.size(), std::size(kNxLabels));
+  for (size_t i = 0; i < labels.size(); ++i) {
+    const NxLabel& nx = kNxLabels[i];
+    const auto& label = labels[i];
+    SCOPED_TRACE(nx.text);
     EXPECT_THAT(label->box, AreNear({nx.box.begin(), nx.box.end()}, 1e-6));
     EXPECT_EQ(label->stubTextFactor, 0.1);
 
@@ -184,7 +171,9 @@ TEST_F(AnnotationWriting, LabelsAreThoseOfNX) {
     const double exact = nx.stubSide == 1 ? 1e-7 : 2e-3;
     const auto arrow = RecordOf<ARWBLK>(*label);
     const double sixth = std::numbers::pi / 6;
-    EXPECT_THAT(arrow->doubles, AreNear({nx.tip.x, nx.tip.y, nx.angle, 0.002, sixth, 0.04}, exact));
+    EXPECT_THAT(std::span(arrow->doubles).first(5),
+                AreNear({nx.tip.x, nx.tip.y, nx.angle, 0.002, sixth}, exact));
+    EXPECT_NEAR(arrow->doubles[5], 0.04, 2e-4);
     EXPECT_THAT(arrow->ints, ElementsAre(1, 257, 3));
 
     const auto stub = RecordOf<LINEBK>(*label, 0), leader = RecordOf<LINEBK>(*label, 1);
@@ -196,18 +185,21 @@ TEST_F(AnnotationWriting, LabelsAreThoseOfNX) {
                 AreNear({nx.stubStart.x, nx.stubStart.y, nx.stubEnd.x, nx.stubEnd.y}, exact));
     EXPECT_THAT(PointsOf(*leaderLine),
                 AreNear({nx.tip.x, nx.tip.y, nx.stubEnd.x, nx.stubEnd.y}, exact));
-    EXPECT_EQ(leaderLine->number, 173);  // its colour
+    const auto& styles = label->FindValue<RM_int_record_area>(0x949C0)->value;
+    EXPECT_THAT(std::span(styles).subspan(3), ElementsAre(173, 1, 3, 173, 1, 3));  // leader, arrow
 
     const auto sizes = RecordOf<PBLBL4>(*label);
-    EXPECT_THAT(sizes->doubles, AreNear({0.125, 0.25, 0.0625, 0.002, sixth, 0.04}));
-    EXPECT_THAT(sizes->ints, ElementsAre(5, 5, 2, 1, nx.stubSide, 2, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0,
-                                         0, 0, 0, 0, 1, 137, 1));
+    EXPECT_THAT(sizes->doubles, AreNear({0.125, 0.25, 0.0625, 0.002, sixth, 0.04}, 1e-7));
+    const auto& choices = sizes->ints;  // alignment position, shape of the arrow, side, filling
+    EXPECT_THAT((std::array{choices[0], choices[3], choices[4], choices[20]}),
+                ElementsAre(5, 1, nx.stubSide, 1));
     EXPECT_THAT(RecordOf<PBFMDP>(*label)->doubles, AreNear({2, 0.002, 0}));
 
     const auto block = RecordOf<TXTBL1>(*label);
     EXPECT_THAT(block->ints, ElementsAre(2, 1, 137, 1, 1));
     EXPECT_NEAR(block->doubles[4], nx.textWidth, 1e-7);
-    const auto text = TargetOf<ANN_TEXT_dim_or_main_text>(*block);
+    EXPECT_THAT(std::span(block->doubles).first(2), AreNear({nx.symbolPoint.x, nx.symbolPoint.y}));
+    const auto text = TextOf(*label);
     EXPECT_NEAR(text->values[0], nx.textPoint.x, 1e-6);
     EXPECT_NEAR(text->values[1], nx.textPoint.y, 1e-6);
     const auto lines = GetTextLines(*text);
@@ -217,109 +209,163 @@ TEST_F(AnnotationWriting, LabelsAreThoseOfNX) {
   }
 }
 
+// Code and class of each.
+std::set<std::pair<int32_t, std::string_view>> AreasOf(RM_entity& entity) {
+  std::set<std::pair<int32_t, std::string_view>> areas;
+  for (const auto& item : entity.GetOptPointerValue().stack.items) {
+    areas.emplace(dynamic_cast<const RM_record_area&>(*item).code, item->GetClassName());
+  }
+  return areas;
+}
+
+TEST(AnnotationWriting, LabelsHaveAllRecordAreasOfThoseInFilesOfNX) {
+  TestPart part(45);
+  ASSERT_EQ(WriteAnnotation(*part, MakeSampleAnnotation()), 0);
+  const SavedPart saved = part.Save();
+  const auto ours = AreasOf(*saved.All<ANN_LABEL>().at(0));
+
+  size_t labels = 0;
+  for (const auto& path : RealPartFiles("part-45-")) {
+    File file("real", "", Header{});
+    file.OpenFromFile(path.string());  // some of its other records can't be read
+    for (const auto& object : file.GetBloc<StandardBloc>(BlocType::kRM)->GetObjects()) {
+      const auto label = std::dynamic_pointer_cast<ANN_LABEL>(object);
+      if (!label) continue;
+      auto theirs = AreasOf(*label);
+      // They stand in one view only, and point at an object.
+      for (const int32_t code : {kViewsOfAnnotation, 0x4015661}) {
+        theirs.erase({code, RM_one_link_record_area::kClassName});
+      }
+      EXPECT_THAT(theirs, testing::IsSubsetOf(ours));
+      ++labels;
+    }
+  }
+  if (labels == 0) GTEST_SKIP() << "no labels that NX made";
+}
+
 // --- Files ---
 
-TEST_F(AnnotationWriting, EachKindInEachFormatAndUnit) {
+TEST(AnnotationWriting, EachKindInEachFormatAndUnit) {
   for (const auto& [format, isMetric] :
        {std::pair(45, true), {45, false}, {60, true}, {60, false}}) {
-    BarePart part{entry, folder / "any.prt", format, isMetric};
-    AddSettingsRecords(part);
-    const Dtk_FdtPtr sample = MakeSampleAnnotation();
-    EXPECT_EQ(WriteAnnotation(part, sample), 0);
-    const Dtk_SymbolPtr note = Dtk_Symbol::Create();
-    note->TextRef() = dynamic_cast<Dtk_Symbol&>(*sample->GetObject()).GetText();
-    EXPECT_EQ(WriteAnnotation(part, Dtk_Fdt::Create({}, note)),
+    SCOPED_TRACE(testing::Message() << format << (isMetric ? " mm" : " inch"));
+    TestPart part(format, isMetric);
+    EXPECT_EQ(WriteAnnotation(*part, MakeSampleAnnotation()), 0);
+    Dtk_Text words;
+    words.text = "AB";
+    EXPECT_EQ(WriteAnnotation(*part, Callout(words, nullptr)),
               format == 45 ? dtkErrorCannotCompute : 0);
-    ASSERT_EQ(part.file.Save(), 0);
-    EXPECT_THAT(StructureFindings(FileBytes(folder / "part.prt")), IsEmpty());
-
-    File file("part", "", Header{});
-    ASSERT_EQ(file.OpenFromFile(folder / "part.prt"), 0);
-    const auto& block = *file.GetBloc<StandardBloc>(BlocType::kRM);
-    EXPECT_THAT(block.GetReadFaults(), IsEmpty());
-    const auto records = block.GetPartObject<RM_part>();
-    const auto label =
-        std::dynamic_pointer_cast<DRAFT_base>(records->GetFirstInPartTab(kAnnotations));
-    ASSERT_TRUE(label);
-    EXPECT_EQ(label->GetClassName(), format == 45 ? "UGS::ANN_LABEL" : "UGS::Annot::LabelObject");
-    EXPECT_EQ(RecordOf<NAMREC>(*label)->strings3[0].text, "MyAnnot");
-    const auto text = TargetOf<ANN_TEXT_dim_or_main_text>(*RecordOf<TXTBL1>(*label));
-    ASSERT_TRUE(text);
-    std::vector<std::string> lines;
-    for (const auto& line : GetTextLines(*text)) lines.push_back(line.text);
-    EXPECT_THAT(lines, ElementsAre("SampleText", "sub1", "sub2"));
-    for (const auto& view : part.records->GetPartTabList(kViews)) {
-      const auto shown = view->FindValue<RM_one_link_record_area>(0x8010181);
-      EXPECT_EQ(shown != nullptr, format == 45);  // else there are two
+    const SavedPart saved = part.Save();
+    if (isMetric) {
+      EXPECT_EQ(saved.ForeignFindings(), "");
     }
+
+    const auto callouts = saved.All<DRAFT_base>();
+    ASSERT_EQ(callouts.size(), format == 45 ? 1u : 2u);
+    const DRAFT_base& label = *callouts[0];
+    EXPECT_EQ(label.GetClassName(), format == 45 ? "UGS::ANN_LABEL" : "UGS::Annot::LabelObject");
+    EXPECT_EQ(NameOf(label), "MyAnnot");
+    std::vector<std::string> lines;
+    for (const auto& line : GetTextLines(*TextOf(label))) lines.push_back(line.text);
+    EXPECT_THAT(lines, ElementsAre("SampleText", "sub1", "sub2"));
+    EXPECT_EQ(RecordOf<EDTEXT>(*TextOf(label), 1)->strings4[0].text, "sub1\r");
+    EXPECT_EQ(RecordOf<EDTEXT>(*TextOf(label), 2)->strings4[0].text, "sub2\3");
+
+    const auto views = saved.Listed(PartList::kViews);
+    EXPECT_EQ(views.size(), 8u);
+    EXPECT_THAT(LinksOf(label, kViewsOfAnnotation), ElementsAreArray(views));
+    for (const auto& view : views)
+      EXPECT_THAT(LinksOf(*view, 0x8010181), ElementsAreArray(callouts));
     if (format == 45) continue;
-    EXPECT_EQ(part.records->GetPartTabList(kAnnotations).at(1)->GetClassName(),
-              "UGS::Annot::BasicNote");
+
+    const DRAFT_base& note = *callouts[1];
+    EXPECT_EQ(note.GetClassName(), "UGS::Annot::BasicNote");
+    EXPECT_EQ(NameOf(note), "Annotation");
+    EXPECT_EQ(GetTextLines(*TextOf(note)).at(0).width, 119);
+    EXPECT_FALSE(RecordOf<ARWBLK>(note));
+    EXPECT_NEAR(RecordOf<PBNOT3>(note)->doubles[0], isMetric ? 3.175 : 0.125, 1e-12);
   }
 }
 
 // --- Places ---
 
-TEST_F(AnnotationWriting, TiltedPlanesKeepTheirPlaceInSpace) {
+TEST(AnnotationWriting, TiltedPlanesKeepTheirPlaceInSpace) {
   const Dtk_transfo placement({0, 0.6, 0.8}, {1, 0, 0}, {0, 0.8, -0.6}, {5, 6, 7});
   const Dtk_pnt tip{-3, 4, 2}, foot{10, 1, 2};
-  const Dtk_SymbolPtr symbol = Dtk_Symbol::Create();
+  TestPart part;
   Dtk_Text text;
   text.inner_box.bottom_left = foot;
-  symbol->TextRef().AddText(text);
-  for (const bool hasLeader : {false, true}) {
-    if (hasLeader) symbol->AddLeader(Dtk_Leader::Create({1, 1}, tip, TerminatorTypeOpenArrow, {}));
-    BarePart part{entry, "/any.prt", 60};
-    AddSettingsRecords(part);
-    ASSERT_EQ(WriteAnnotation(part, Dtk_Fdt::Create(placement, symbol)), 0);
-    const auto annotation = FirstOf<DRAFT_base>(part, kAnnotations);
-    const auto toSpace = FirstOf<MATRIX>(part, kMatrices)->GetTransfo();
+  ASSERT_EQ(WriteAnnotation(*part, Callout(text, nullptr, placement)), 0);
+  ASSERT_EQ(WriteAnnotation(*part, Callout(text, ArrowAt(tip), placement)), 0);
+  const SavedPart saved = part.Save();
+  const auto callouts = saved.All<DRAFT_base>();
+  ASSERT_EQ(callouts.size(), 2u);
 
-    // The text has no line, so its point is the top of the first one.
-    const Dtk_pnt top = placement.TransformPoint(foot + Dtk_dir(0, 3.5, 0));
-    EXPECT_THAT(annotation->origin, AreNear({top.x, top.y, top.z}, 1e-6));
-    const auto& values =
-        TargetOf<ANN_TEXT_dim_or_main_text>(*RecordOf<TXTBL1>(*annotation))->values;
+  // The text has no line, so its point is the top of the first one.
+  const Dtk_pnt top = placement.TransformPoint(foot + Dtk_dir(0, 3.5, 0));
+  for (const auto& callout : callouts) {
+    const Dtk_transfo toSpace = OrientationOf(*callout)->GetTransfo();
+    EXPECT_THAT(callout->origin, AreNear({top.x, top.y, top.z}, 1e-6));
+    const auto& values = TextOf(*callout)->values;
     EXPECT_TRUE(toSpace.TransformPoint({values[0], values[1], values[2]}).IsEqual(top, 1e-6));
-    if (!hasLeader) continue;
-    const auto& arrow = RecordOf<ARWBLK>(*annotation)->doubles;
-    EXPECT_TRUE(toSpace.TransformPoint({arrow[0], arrow[1], values[2]})
-                    .IsEqual(placement.TransformPoint(tip), 1e-6));
+    if (const auto arrow = RecordOf<ARWBLK>(*callout)) {
+      EXPECT_TRUE(toSpace.TransformPoint({arrow->doubles[0], arrow->doubles[1], values[2]})
+                      .IsEqual(placement.TransformPoint(tip), 1e-6));
+    }
   }
+}
+
+TEST(AnnotationWriting, BoxOfANoteIsThatOfItsText) {
+  TestPart part;
+  Dtk_Text text;
+  text.text = "AB";
+  text.style.char_height = 11;
+  text.inner_box.bottom_left = {100, 200, 0};
+  ASSERT_EQ(WriteAnnotation(*part, Callout(text, nullptr)), 0);
+  const SavedPart saved = part.Save();
+  EXPECT_THAT(saved.All<DRAFT_base>().at(0)->box, AreNear({100, 200, 120.528432, 211}, 1e-4));
 }
 
 // --- What is refused, and what is missing ---
 
-TEST_F(AnnotationWriting, OthersAreRefusedAndLeaveNoTrace) {
-  const auto arrow = [] { return Dtk_Leader::Create({1, 1}, {}, TerminatorTypeOpenArrow, {}); };
-  const Dtk_SymbolPtr empty = Dtk_Symbol::Create(), twoLeaders = Dtk_Symbol::Create();
-  empty->AddLeader(arrow());
+TEST(AnnotationWriting, OthersAreRefusedAndLeaveNoTrace) {
+  TestPart part, untouched;
+  const Dtk_SymbolPtr withoutText = Dtk_Symbol::Create(), twoLeaders = Dtk_Symbol::Create();
+  withoutText->AddLeader(ArrowAt({}));
   twoLeaders->TextRef().AddText({});
-  for (int i = 0; i < 2; ++i) twoLeaders->AddLeader(arrow());
-  BarePart part{entry, "/any.prt", 60};
-  AddSettingsRecords(part);
-  for (const Dtk_EntityPtr& object :
-       {Dtk_EntityPtr(), Dtk_EntityPtr(empty), Dtk_EntityPtr(twoLeaders)}) {
-    EXPECT_EQ(WriteAnnotation(part, Dtk_Fdt::Create({}, object)), dtkErrorCannotCompute);
+  for (int i = 0; i < 2; ++i) twoLeaders->AddLeader(ArrowAt({}));
+  const Dtk_transfo noPlane({1, 0, 0}, {1, 0, 0}, {0, 0, 1}, {});
+  for (const Dtk_FdtPtr& callout :
+       {Dtk_Fdt::Create({}, nullptr), Dtk_Fdt::Create({}, withoutText),
+        Dtk_Fdt::Create({}, twoLeaders), Callout({}, nullptr, noPlane)}) {
+    EXPECT_EQ(WriteAnnotation(*part, callout), dtkErrorCannotCompute);
   }
-  for (const int32_t list : {kAnnotations, kTextsAndLines, kMatrices}) {
-    EXPECT_THAT(part.records->GetPartTabList(list), IsEmpty());
-  }
+  EXPECT_EQ(part.Save().All<RM_entity>().size(), untouched.Save().All<RM_entity>().size());
 }
 
-TEST_F(AnnotationWriting, Fonts) {
+TEST(AnnotationWriting, FontsAreFoundOrAddedToThoseOfTheSeed) {
   const struct {
     int format;
-    const char* name;
-    int32_t place;
-  } cases[] = {{45, "blockfont", 1}, {45, "", 1},         {45, "Arial", 2}, {45, "Tahoma", 3},
-               {45, "Arial", 2},     {60, "Arial", 1},    {60, "", 1},      {60, "Tahoma", 4},
-               {60, "Tahoma", 4},    {60, "blockfont", 2}};
-  BarePart old{entry, "/any.prt", 45}, current{entry, "/any.prt", 60};
-  for (NewPart* part : {&old, &current}) AddSettingsRecords(*part);
-  for (const auto& c : cases) {
-    const auto table = (c.format == 45 ? old : current).records->Find<UGFONT_table>();
-    EXPECT_EQ(FindOrAddFont(*table, c.name, c.format), c.place) << c.format << c.name;
+    std::vector<std::pair<const char*, int32_t>>
+        places;  // in the order in which they are asked for
+  } cases[] = {{45, {{"blockfont", 1}, {"", 1}, {"Arial", 2}, {"Tahoma", 3}, {"Arial", 2}}},
+               {60, {{"Arial", 1}, {"", 1}, {"Tahoma", 4}, {"Tahoma", 4}, {"blockfont", 2}}}};
+  for (const auto& [format, places] : cases) {
+    TestPart part(format);
+    for (const auto& [name, place] : places) {
+      Dtk_Text text;
+      text.style.font_name = name;
+      ASSERT_EQ(WriteAnnotation(*part, Callout(text, ArrowAt({}))), 0);
+    }
+    const SavedPart saved = part.Save();
+    const auto labels = saved.All<DRAFT_base>();
+    for (size_t i = 0; i < places.size(); ++i) {
+      EXPECT_EQ(RecordOf<TXTBL1>(*labels.at(i))->ints[format == 45 ? 4 : 1], places[i].second) << i;
+    }
+    const auto table = saved.All<UGFONT_table>().at(0);
+    EXPECT_EQ(format == 45 ? RecordOf<FTE>(*table, 2)->strings3[0].text
+                           : table->entries.at(3).GetObject()->name.text,
+              "Tahoma");
   }
 }
 

@@ -2,18 +2,16 @@
 
 #include <gmock/gmock.h>
 
-#include <deque>
+#include <map>
 #include <numbers>
 #include <random>
 
-#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/Dtk_Info.h"
-#include "tests/TemporaryFolder.h"
-#include "tests/ugw/file/RealPartFiles.h"
-#include "tests/ugw/file/StructureCheck.h"
-#include "tests/ugw/writer/BarePart.h"
+#include "tests/ugw/writer/StoredValues.h"
+#include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/assembly/ComponentOrders.h"
 #include "ugw/om/assembly/Configurations.h"
+#include "ugw/om/assembly/OCC_part.h"
 #include "ugw/om/assembly/Occurrences.h"
 #include "ugw/om/assembly/PartReferences.h"
 #include "ugw/om/collections/Maps.h"
@@ -24,16 +22,14 @@ namespace {
 
 using namespace UGS;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
-void AddComponent(PartEntry& parent, const PartEntry& part, const Dtk_transfo& placement = {},
-                  const Dtk_InfoPtr& info = nullptr) {
-  const int32_t number = static_cast<int32_t>(parent.instances.size());
-  parent.instances.push_back({&part, placement, info});
-  parent.configurationTag = 0x30000000;
-  parent.instanceTags.push_back(0x10000000 + number);
-  parent.componentTags.push_back(0x20000000 + number);
-}
+struct Component {
+  std::string part;
+  Dtk_transfo placement = {};
+  Dtk_InfoPtr info = nullptr;
+};
+// By the name of their part. The root is "part".
+using Components = std::map<std::string, std::vector<Component>>;
 
 std::vector<ShaPtr<OCC_part_occurrence>> Children(const OCC_part_occurrence& parent) {
   std::vector<ShaPtr<OCC_part_occurrence>> children;
@@ -45,23 +41,26 @@ std::vector<ShaPtr<OCC_part_occurrence>> Children(const OCC_part_occurrence& par
 }
 
 struct AssemblyFiles : testing::TestWithParam<int> {
-  PartEntry& AddPart(const std::string& name) { return entries.emplace_back(NewEntry(name)); }
-
-  // Saves all parts, and reads them back.
+  // Saves the root and all parts below it, and reads them back.
   void SaveAndOpen() {
-    for (const PartEntry& entry : entries) {
-      BarePart part(entry, folder / "any.prt", GetParam());
-      part.Block(BlocType::kOCC).SetContent(std::make_unique<AssemblyContent>(part));
-      const std::string name = entry.name.ToUtf8() + ".prt";
-      ASSERT_EQ(part.file.Save(), 0);
-      EXPECT_THAT(StructureFindings(FileBytes(folder / name)), IsEmpty());
-      files[name] = std::make_unique<File>(entry.name, "", Header{});
-      ASSERT_EQ(files[name]->OpenFromFile(folder / name), 0);
+    OpenComponents("part");
+    ASSERT_EQ(root.Writer().End(), 0);
+    for (const auto& file : std::filesystem::directory_iterator(root.Folder().Path())) {
+      files.try_emplace(file.path().filename(), file.path());
     }
   }
 
-  const StandardBloc& BlockOf(const std::string& name) {
-    return *files.at(name + ".prt")->GetBloc<StandardBloc>(BlocType::kOCC);
+  void OpenComponents(const std::string& name) {
+    Assembly& writer = root.Writer();
+    for (const auto& [part, placement, info] : components[name]) {
+      ASSERT_EQ(writer.OpenPart(part, placement, info), 0);
+      if (writer.GetCurrentPart()) OpenComponents(part);
+      ASSERT_EQ(writer.ClosePart(), 0);
+    }
+  }
+
+  ShaPtr<OCC_part> MainObjectOf(const std::string& name) {
+    return files.at(name + ".prt").Block(BlocType::kOCC).GetPartObject<OCC_part>();
   }
 
   // What a record links, here or in the file that an extern link node names.
@@ -71,15 +70,14 @@ struct AssemblyFiles : testing::TestWithParam<int> {
     if (const auto node = std::dynamic_pointer_cast<Tail2>(target)) {
       const auto file = files.find(std::string(node->assocFile->GetFileName()));
       if (file == files.end() || node->assocFile->GetBlockKey() != "O") return nullptr;
-      target = file->second->GetBloc<StandardBloc>(BlocType::kOCC)
-                   ->FindObjectByTag(node->object->GetTag());
+      target = file->second.Block(BlocType::kOCC).FindObjectByTag(node->object->GetTag());
     }
     return std::dynamic_pointer_cast<T>(target);
   }
 
-  const TemporaryFolder folder;
-  std::deque<PartEntry> entries;
-  std::map<std::string, std::unique_ptr<File>> files;
+  TestPart root{GetParam()};
+  Components components;
+  std::map<std::string, SavedPart> files;
 };
 INSTANTIATE_TEST_SUITE_P(Formats, AssemblyFiles, testing::Values(45, 60));
 
@@ -89,8 +87,8 @@ struct TreeCheck {
   AssemblyFiles& test;
   int occurrences = 0, foreign = 0;
 
-  void Compare(const OCC_part_occurrence& occurrence, const PartEntry& part,
-               const std::vector<const PartInstance*>& path) {
+  void Compare(const OCC_part_occurrence& occurrence, const std::string& part,
+               const std::vector<const Component*>& path) {
     ++occurrences;
     for (const Dtk_pnt& local : {Dtk_pnt(0, 0, 0), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
       Dtk_pnt expected = local;
@@ -109,29 +107,30 @@ struct TreeCheck {
     if (!path.empty()) CompareLinks(occurrence, part);
 
     const auto children = Children(occurrence);
-    ASSERT_EQ(children.size(), part.instances.size());
+    const std::vector<Component>& components = test.components[part];
+    ASSERT_EQ(children.size(), components.size());
     for (size_t i = 0; i < children.size(); ++i) {
-      std::vector<const PartInstance*> pathOfChild = path;
-      pathOfChild.push_back(&part.instances[i]);
-      Compare(*children[i], *part.instances[i].part, pathOfChild);
+      std::vector<const Component*> pathOfChild = path;
+      pathOfChild.push_back(&components[i]);
+      Compare(*children[i], components[i].part, pathOfChild);
     }
   }
 
-  void CompareLinks(const OCC_part_occurrence& occurrence, const PartEntry& part) {
+  void CompareLinks(const OCC_part_occurrence& occurrence, const std::string& part) {
     const auto instance = test.Resolve<OCC_instance>(occurrence.instance);
     const auto data = test.Resolve<CONFG_component_data>(occurrence.componentData);
     ASSERT_TRUE(instance && data);
     foreign += instance != occurrence.instance.Target();
-    EXPECT_EQ(instance->identity.text, part.identity);
+    EXPECT_EQ(instance->identity.text, test.files.at(part + ".prt").GetFile().GetHeader().identity);
     EXPECT_EQ(data->instance.GetTarget(), instance);
     EXPECT_EQ(data->configuration.GetTarget()->name.text, "Arrangement 1");
 
-    const ShaPtr<OCC_part> main = test.BlockOf(part.name.ToUtf8()).GetPartObject<OCC_part>();
+    const ShaPtr<OCC_part> main = test.MainObjectOf(part);
     EXPECT_EQ(test.Resolve<OCC_part>(instance->partLink), main);
     EXPECT_EQ(test.Resolve<OCC_part>(occurrence.partReference.GetTarget()->target), main);
     // The component's own arrangement, where it has components.
     const auto own = test.Resolve<CONFG_configuration>(data->partLink);
-    ASSERT_EQ(own != nullptr, !part.instances.empty());
+    ASSERT_EQ(own != nullptr, !test.components[part].empty());
     if (own) {
       EXPECT_EQ(own, main->configurationManager.GetTarget()->current.GetTarget());
     }
@@ -143,51 +142,40 @@ TEST_P(AssemblyFiles, RandomTree) {
   const auto number = [&](double low, double high) {
     return std::uniform_real_distribution(low, high)(random);
   };
-  const auto oneOf = [&](const std::vector<PartEntry*>& parts) -> PartEntry& {
-    return *parts[random() % parts.size()];
+  const auto onePartOf = [&](size_t level) {
+    return level == 0 ? "part" : "part_" + std::to_string(10 * level + random() % 4);
   };
-  std::vector<PartEntry*> levels[4];
-  for (size_t level = 0; level < 4; ++level) {
-    for (size_t i = 0; i < (level == 0 ? 1 : 4); ++i) {
-      levels[level].push_back(&AddPart("part " + std::to_string(level) + std::to_string(i)));
-    }
-  }
   for (int i = 0; i < 50; ++i) {
     const size_t parent = random() % 3, child = parent + 1 + random() % (3 - parent);
     Dtk_transfo placement;
     placement.SetAxisRotation({number(-1, 1), number(-1, 1), 1}, number(0, std::numbers::pi));
     placement.SetOrigin({number(-9, 9), number(-9, 9), number(-9, 9)});
-    AddComponent(oneOf(levels[parent]), oneOf(levels[child]), placement);
+    const std::string name = onePartOf(parent);
+    components[name].push_back({onePartOf(child), placement});
   }
   SaveAndOpen();
 
   TreeCheck check{*this};
-  for (const PartEntry& entry : entries) {
-    const auto main = BlockOf(entry.name.ToUtf8()).GetPartObject<OCC_part>();
-    ASSERT_EQ(main->rootOccurrence.Target() == nullptr, entry.instances.empty());
-    if (!entry.instances.empty()) check.Compare(*main->rootOccurrence.GetTarget(), entry, {});
+  for (const auto& [fileName, file] : files) {
+    const std::string name = file.Path().stem();
+    const auto first = MainObjectOf(name)->rootOccurrence.GetTarget();
+    ASSERT_EQ(first == nullptr, components[name].empty());
+    if (first) check.Compare(*first, name, {});
   }
   EXPECT_GT(check.occurrences, 100);
   EXPECT_GT(check.foreign, 50);
 }
 
-// A of S and B, S of X and Y.
 TEST_P(AssemblyFiles, TwoLevels) {
-  PartEntry &a = AddPart("A"), &s = AddPart("S"), &b = AddPart("B");
-  PartEntry &x = AddPart("X"), &y = AddPart("Y");
-  AddComponent(s, x);
-  AddComponent(s, y);
-  AddComponent(a, s);
-  AddComponent(a, b);
+  components = {{"part", {{"S"}, {"B"}}}, {"S", {{"X"}, {"Y"}}}};
   SaveAndOpen();
+  EXPECT_EQ(files.at("part.prt").ForeignFindings(), "");
 
-  const StandardBloc& block = BlockOf("A");
-  const auto main = block.GetPartObject<OCC_part>();
+  const auto main = MainObjectOf("part");
   std::vector<std::string> parts;
   for (auto occurrence = main->rootOccurrence.GetTarget(); occurrence;
        occurrence = std::dynamic_pointer_cast<OCC_part_occurrence>(occurrence->owner.GetTarget())) {
-    const auto name = occurrence->FindValue<RM_one_complex_record_area>(NAMREC::kRecordCode);
-    parts.push_back(name ? name->value.GetObject()->strings3[0].text : "");
+    parts.push_back(Stored::NameOf(*occurrence));
   }
   EXPECT_THAT(parts, ElementsAre("", "S", "X", "Y", "B"));
   EXPECT_EQ(main->rootOccurrence.GetTarget()->tag, 5);
@@ -227,10 +215,7 @@ TEST_P(AssemblyFiles, TwoLevels) {
   }
 }
 
-// Colours live in the session.
-TEST(AssemblyContent, LookOfComponents) {
-  const TemporaryFolder folder;
-  ASSERT_EQ(Dtk_API::StartAPI(folder.Path().string()), 0);
+TEST_P(AssemblyFiles, LookOfComponents) {
   struct Case {
     const char* name;
     Dtk_RGB color;
@@ -247,33 +232,27 @@ TEST(AssemblyContent, LookOfComponents) {
       {"", {1, 2, 3, 128}, -1, "bolt", 0x101, 49},
       {"", {1, 2, 3, 255}, -1, "bolt", 0x101, 0},
   };
-  {
-    const PartEntry bolt = NewEntry("bolt");
-    PartEntry assembly = NewEntry("assembly");
-    for (const Case& c : cases) {
-      const Dtk_InfoPtr info = Dtk_Info::Create();
-      info->SetName(c.name);
-      info->SetColor(c.color);
-      info->SetLayer(c.layer);
-      AddComponent(assembly, bolt, {}, info);
-    }
-    BarePart part(assembly, folder / "assembly.prt", 60);
-    StandardBloc& block = part.Block(BlocType::kOCC);
-    ASSERT_EQ(AssemblyContent(part).Build(block), 0);
-    const auto children = Children(*block.GetPartObject<OCC_part>()->rootOccurrence.GetTarget());
-    ASSERT_EQ(children.size(), std::size(cases));
-    for (size_t i = 0; i < children.size(); ++i) {
-      const Case& c = cases[i];
-      const auto& occurrence = *children[i];
-      EXPECT_EQ(occurrence.flags, c.flags);
-      EXPECT_EQ(occurrence.layer, c.layer == -1 ? 1 : c.layer);
-      const auto name = occurrence.FindValue<RM_one_complex_record_area>(NAMREC::kRecordCode);
-      EXPECT_EQ(name->value.GetObject()->strings3[0].text, c.expectedName);
-      const auto translucency = occurrence.FindValue<RM_one_int_record_area>(73440);
-      EXPECT_EQ(translucency ? translucency->value : -1, c.translucency);
-    }
+  for (const Case& c : cases) {
+    const Dtk_InfoPtr info = Dtk_Info::Create();
+    info->SetName(c.name);
+    info->SetColor(c.color);
+    info->SetLayer(c.layer);
+    components["part"].push_back({"bolt", {}, info});
   }
-  Dtk_API::StopAPI(false);
+  SaveAndOpen();
+
+  const auto children = Children(*MainObjectOf("part")->rootOccurrence.GetTarget());
+  ASSERT_EQ(children.size(), std::size(cases));
+  for (size_t i = 0; i < children.size(); ++i) {
+    SCOPED_TRACE(i);
+    const Case& c = cases[i];
+    const auto& occurrence = *children[i];
+    EXPECT_EQ(occurrence.flags, c.flags);
+    EXPECT_EQ(occurrence.layer, c.layer == -1 ? 1 : c.layer);
+    EXPECT_EQ(Stored::NameOf(occurrence), c.expectedName);
+    const auto translucency = occurrence.FindValue<RM_one_int_record_area>(73440);
+    EXPECT_EQ(translucency ? translucency->value : -1, c.translucency);
+  }
 }
 
 }  // namespace

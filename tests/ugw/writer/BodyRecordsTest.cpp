@@ -6,19 +6,13 @@
 #include <set>
 #include <tuple>
 
-#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/Dtk_Info.h"
-#include "tests/TemporaryFolder.h"
 #include "tests/framework/TransmitNodes.h"
-#include "tests/ugw/file/RealPartFiles.h"
-#include "tests/ugw/file/StructureCheck.h"
-#include "tests/ugw/writer/BarePart.h"
+#include "tests/ugw/writer/StoredValues.h"
+#include "tests/ugw/writer/TestPart.h"
 #include "tests/xt/graph/SampleBodies.h"
-#include "ugw/file/ParasolidBloc.h"
-#include "ugw/writer/CmBodyRecords.h"
-#include "ugw/writer/CmContent.h"
+#include "ugw/om/part/PartLists.h"
 #include "ugw/writer/PartWriting.h"
-#include "ugw/writer/SolidBodyRecords.h"
 
 namespace Dtk_Ugw {
 namespace {
@@ -26,35 +20,14 @@ namespace {
 using namespace UGS;
 using Parasolid::SAnalyse::Body;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 struct BodyRecords : testing::TestWithParam<int> {
-  // Colours live in the session.
-  void SetUp() override { ASSERT_EQ(Dtk_API::StartAPI(folder.Path().string()), 0); }
-  void TearDown() override {
-    part.accum = {};
-    Dtk_API::StopAPI(false);
-  }
-
   Body& AddBody(const std::vector<std::byte>& transmitData, const Dtk_InfoPtr& info = nullptr) {
-    EXPECT_EQ(AddParasolidBuffer(part, transmitData, info), 0);
-    return part.accum.bodies.back();
+    EXPECT_EQ(AddParasolidBuffer(*part, transmitData, info), 0);
+    return part->accum.bodies.back();
   }
 
-  // The part as it comes back from its file.
-  std::unique_ptr<File> SaveAndOpen() {
-    for (Body& body : part.accum.bodies) BuildSolidBodyRecords(part, body);
-    part.Block(BlocType::kCM).SetContent(std::make_unique<CmContent>(part));
-    EXPECT_EQ(part.file.Save(), 0);
-    EXPECT_THAT(StructureFindings(FileBytes(folder / "part.prt")), IsEmpty());
-    auto file = std::make_unique<File>("part", "", Header{});
-    EXPECT_EQ(file->OpenFromFile(folder / "part.prt"), 0);
-    return file;
-  }
-
-  const TemporaryFolder folder;
-  const PartEntry entry = NewEntry("part");
-  BarePart part{entry, folder / "any.prt", GetParam()};
+  TestPart part{GetParam()};
 };
 INSTANTIATE_TEST_SUITE_P(Formats, BodyRecords, testing::Values(45, 60));
 
@@ -68,8 +41,7 @@ std::vector<Reference> Follow(ShaPtr<T> reference) {
   ShaPtr<OM::StorableObject> previous;
   while (reference) {
     EXPECT_EQ(reference->previous.GetTarget(), previous);
-    const auto link = std::dynamic_pointer_cast<Tail2>(reference->owner.GetTarget());
-    const auto record = link ? std::dynamic_pointer_cast<Record>(link->object) : nullptr;
+    const auto record = std::dynamic_pointer_cast<Record>(Stored::Behind(reference->owner));
     if (!record) {
       ADD_FAILURE() << "reference " << found.size() << " leads to no such record";
       break;
@@ -116,14 +88,14 @@ TEST_P(BodyRecords, BothSidesAndTheTransmitDataAgree) {
   plate.Box({0, 0, 0}, {50, 20, 5}, {{10, 10, 3}, {40, 10, 3}});
   AddBody(plate.Transmit(ZEK::TransmitVersion::k33));
   AddBody(SketchedBox());
-  const auto file = SaveAndOpen();
+  const SavedPart saved = part.Save();
 
-  const auto features = file->GetBloc<StandardBloc>(BlocType::kCM)->GetPartObject<CM_part>();
-  const auto faces = Follow<Solid::Face>(features->firstFaceReference.GetTarget());
-  const auto edges = Follow<Solid::Edge>(features->firstEdgeReference.GetTarget());
+  const CM_part& features = saved.Features();
+  const auto faces = Follow<Solid::Face>(features.firstFaceReference.GetTarget());
+  const auto edges = Follow<Solid::Edge>(features.firstEdgeReference.GetTarget());
   std::set<Reference> numberedFaces;
   std::set<std::pair<uint32_t, int32_t>> expectedEdges, foundEdges;
-  for (const ParasolidBloc* block : file->GetParasolidBlocs()) {
+  for (const ParasolidBloc* block : saved.GetFile().GetParasolidBlocs()) {
     numberedFaces.merge(NumberedFaces(*block));
     expectedEdges.merge(Edges(*block));
   }
@@ -134,10 +106,9 @@ TEST_P(BodyRecords, BothSidesAndTheTransmitDataAgree) {
   EXPECT_EQ(foundEdges, expectedEdges);
 
   std::vector<uint32_t> blocks;
-  for (auto body = features->firstBodyReference.GetTarget(); body;
+  for (auto body = features.firstBodyReference.GetTarget(); body;
        body = std::dynamic_pointer_cast<BREF>(body->next.GetTarget())) {
-    const auto link = std::dynamic_pointer_cast<Tail2>(body->tail.GetTarget());
-    const auto record = link ? std::dynamic_pointer_cast<Solid::Body>(link->object) : nullptr;
+    const auto record = std::dynamic_pointer_cast<Solid::Body>(Stored::Behind(body->tail));
     ASSERT_TRUE(record);
     EXPECT_EQ(record->entity.block.ugid, body->body.block.ugid);
     blocks.push_back(body->body.block.ugid);
@@ -145,17 +116,39 @@ TEST_P(BodyRecords, BothSidesAndTheTransmitDataAgree) {
   EXPECT_THAT(blocks, ElementsAre(8, 9));
 }
 
+size_t CountExternLinks(const SavedPart& part) {
+  std::set<ShaPtr<Serializable>> links;
+  for (const auto& face : part.All<FACE_REFERENCE>(BlocType::kCM))
+    links.insert(face->owner.Target());
+  for (const auto& edge : part.All<EDGE_REFERENCE>(BlocType::kCM))
+    links.insert(edge->owner.Target());
+  for (const auto& body : part.All<BREF>(BlocType::kCM)) links.insert(body->tail.Target());
+  for (const auto& link : links) EXPECT_TRUE(std::dynamic_pointer_cast<Tail2>(link));
+  return links.size();
+}
+
 TEST_P(BodyRecords, NumbersOfABox) {
   AddBody(SketchedBox());
-  const auto file = SaveAndOpen();
-  EXPECT_EQ(part.records->GetPartTabList(70).size(), 19u);
-  const auto& block = *file->GetBloc<StandardBloc>(BlocType::kCM);
-  EXPECT_EQ(block.GetObjects().size(), GetParam() == 45 ? 47u : 43u);
+  const SavedPart saved = part.Save();
+  EXPECT_EQ(saved.Listed(PartList::kSolids).size(), 19u);
+  const StandardBloc& block = saved.Block(BlocType::kCM);
+  // With the stub feature of every part. Format 45 has two more nodes, each in a list.
+  EXPECT_EQ(block.GetObjects().size(), GetParam() == 45 ? 48u : 44u);
+  EXPECT_EQ(CountExternLinks(saved), 19u);
   EXPECT_EQ(block.GetAssocFiles().size(), 1u);
-  const auto feature = block.GetPartObject<CM_part>()->features.at(0);
+  const auto feature = Stored::FeaturesOf(saved).back();
   EXPECT_EQ(feature->tag, 13);
   EXPECT_EQ(feature->kind.text, "BREP");
   EXPECT_EQ(feature->bodyReferences.at(0).GetObject()->bodyReference.GetTarget()->tag, 14);
+}
+
+TEST_P(BodyRecords, BodiesThatNxSavedPassTheOtherReaders) {
+  if (!SavedBody::ArePresent()) GTEST_SKIP() << "no files of NX";
+  for (const SavedBody& body : {kBlock, kBracket, kPattern}) AddBody(body.Data());
+  const SavedPart saved = part.Save();
+  EXPECT_EQ(saved.All<Solid::Face>().size(), 6 + 13 + 28);
+  EXPECT_EQ(saved.All<Solid::Edge>().size(), 12 + 29 + 68);
+  EXPECT_EQ(saved.ForeignFindings(), "");
 }
 
 std::map<std::string, size_t> CountClasses(const StandardBloc& block) {
@@ -173,27 +166,19 @@ std::set<ParasolidNID> NodeIds(const StandardBloc& block) {
   return ids;
 }
 
-// NX's own part has the stub feature "DELETE" besides, which a part gets from the seed.
-TEST_P(BodyRecords, SameAsInAPartOfNx) {
+TEST(BodyRecordsOfFormat45, SameAsInAPartOfNx) {
   if (!SavedBody::ArePresent()) GTEST_SKIP() << "no files of NX";
-  if (GetParam() != 45) GTEST_SKIP() << "a part of format 45";
-  AddBody(kBlock.Data());
-  const auto file = SaveAndOpen();
-  File saved("part", "", {});
-  saved.OpenFromFile(SavedBody::kFolder + kBlock.part);  // some settings in it aren't known here
+  TestPart part(45);
+  ASSERT_EQ(AddParasolidBuffer(*part, kBlock.Data(), nullptr), 0);
+  const SavedPart saved = part.Save();
+  File ofNx("part", "", {});
+  ofNx.OpenFromFile(SavedBody::kFolder + kBlock.part);  // some settings in it aren't known here
 
-  const auto& block = *file->GetBloc<StandardBloc>(BlocType::kCM);
-  const auto& savedBlock = *saved.GetBloc<StandardBloc>(BlocType::kCM);
-  auto counts = CountClasses(block);
-  ++counts["UGS::FEATURE_RECORD"];
-  EXPECT_EQ(counts, CountClasses(savedBlock));
+  const StandardBloc& block = saved.Block(BlocType::kCM);
+  const StandardBloc& blockOfNx = *ofNx.GetBloc<StandardBloc>(BlocType::kCM);
+  EXPECT_EQ(CountClasses(block), CountClasses(blockOfNx));
   EXPECT_THAT(NodeIds<FACE_REFERENCE>(block), ElementsAre(2, 9, 27, 30, 33, 36));
-  EXPECT_EQ(NodeIds<EDGE_REFERENCE>(block), NodeIds<EDGE_REFERENCE>(savedBlock));
-}
-
-std::string NameOf(const RM_entity& record) {
-  const auto area = record.FindValue<RM_one_complex_record_area>(NAMREC::kRecordCode);
-  return area ? area->value.GetObject()->strings3[0].text : "";
+  EXPECT_EQ(NodeIds<EDGE_REFERENCE>(block), NodeIds<EDGE_REFERENCE>(blockOfNx));
 }
 
 TEST_P(BodyRecords, Names) {
@@ -208,11 +193,16 @@ TEST_P(BodyRecords, Names) {
     const Dtk_InfoPtr info = Dtk_Info::Create();
     info->SetName(c.name);
     if (c.hostName) info->AddAttribute("NXNAME", Dtk_string(c.hostName));
-    Body& body = AddBody(SketchedBox(), info);
-    BuildSolidBodyRecords(part, body);
-    EXPECT_EQ(NameOf(*body.solidBody), c.ofRecord);
-    BuildCMBodyRecords(part, body);
-    EXPECT_EQ(NameOf(*part.features->features.back()), c.ofFeature);
+    AddBody(SketchedBox(), info);
+  }
+  const SavedPart saved = part.Save();
+  const auto records = saved.All<Solid::Body>();
+  const auto features = Stored::FeaturesOf(saved);
+  ASSERT_EQ(records.size(), std::size(cases));
+  ASSERT_EQ(features.size(), std::size(cases));
+  for (size_t i = 0; i < records.size(); ++i) {
+    EXPECT_EQ(Stored::NameOf(*records[i]), cases[i].ofRecord) << i;
+    EXPECT_EQ(Stored::NameOf(*features[i]), cases[i].ofFeature) << i;
   }
 }
 
@@ -228,27 +218,42 @@ TEST_P(BodyRecords, EachFaceAndEdgeHasItsOwnAttributes) {
   body.faces[1].kind = Solid::SurfaceKind::kCylinder;
   body.faces[1].info = onLayer(4);
   body.faces[1].info->SetColor({1, 2, 3, 128});
+  body.faces[2].translucency = 0.25;  // in the colour of the body
   body.edges[2].kind = Solid::CurveKind::kCircle;
   body.edges[2].info = onLayer(5);
-  BuildSolidBodyRecords(part, body);
+  const SavedPart saved = part.Save();
 
-  const auto& items = body.solidBody->subObjects.items;
-  const auto box = std::dynamic_pointer_cast<OM::OptDoubleValues>(items.at(0));
+  // The body, its faces, its edges.
+  const auto records = saved.Listed(PartList::kSolids);
+  ASSERT_EQ(records.size(), 19u);
+  const auto& solid = dynamic_cast<const Solid::Body&>(*records[0]);
+  const auto faceAt = [&](size_t i) {
+    return dynamic_cast<const Solid::Face*>(records[1 + i].get());
+  };
+  const auto edgeAt = [&](size_t i) {
+    return dynamic_cast<const Solid::Edge*>(records[7 + i].get());
+  };
+  ShaPtr<OM::OptDoubleValues> box;
+  for (const auto& item : solid.subObjects.items) {
+    if (!box) box = std::dynamic_pointer_cast<OM::OptDoubleValues>(item);
+  }
   ASSERT_TRUE(box);
   EXPECT_THAT(box->value, ElementsAre(0, 0.01, 0.02, 0.1, 0.2, 0.3));
-  EXPECT_EQ(body.solidBody->topolSubType, 2);
-  EXPECT_EQ(body.solidBody->layer, 3);
+  EXPECT_EQ(solid.topolSubType, 2);
+  EXPECT_EQ(solid.layer, 3);
 
-  const auto &face = *body.faces[1].solidFace, &plainFace = *body.faces[0].solidFace;
+  const auto &face = *faceAt(1), &plainFace = *faceAt(0);
   EXPECT_EQ(face.topolSubType, 22);
   EXPECT_EQ(face.layer, 4);
   EXPECT_EQ(face.translucency, 49);
   EXPECT_EQ(plainFace.layer, 1);
   EXPECT_EQ(plainFace.translucency, 254);
+  EXPECT_EQ(faceAt(2)->translucency, 25);
+  EXPECT_EQ(faceAt(2)->color, plainFace.color);
 
-  EXPECT_EQ(body.edges[2].solidEdge->topolSubType, 3);
-  EXPECT_EQ(body.edges[2].solidEdge->layer, 5);
-  EXPECT_EQ(body.edges[0].solidEdge->layer, 1);
+  EXPECT_EQ(edgeAt(2)->topolSubType, 3);
+  EXPECT_EQ(edgeAt(2)->layer, 5);
+  EXPECT_EQ(edgeAt(0)->layer, 1);
 }
 
 }  // namespace

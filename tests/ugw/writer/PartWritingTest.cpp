@@ -2,40 +2,21 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
 #include <vector>
 
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "tests/sources/util/topology/TestBodies.h"
-#include "tests/ugw/writer/BarePart.h"
+#include "tests/ugw/writer/ModelBodies.h"
+#include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/facet/JtBody.h"
+#include "ugw/om/part/PartLists.h"
 
 namespace {
 
 using namespace Dtk_Ugw;
+namespace PartList = UGS::PartList;
 
-const PartEntry kEntry = NewEntry("part");
 const Dtk_LinePtr kLine = Dtk_Line::Create({1, 1, 1}, {1, 1, 6});
-
-void AddWires(const Dtk_BodyPtr& body, const Dtk_tab<Dtk_CurvePtr>& curves) {
-  const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
-  shell->AddWire(curves);
-  body->AddWireShell(shell);
-}
-
-Dtk_BodyPtr WireBody(const Dtk_tab<Dtk_CurvePtr>& curves) {
-  const Dtk_BodyPtr body = Dtk_Body::Create();
-  AddWires(body, curves);
-  return body;
-}
-
-Dtk_BodyPtr PointBody() {
-  const Dtk_BodyPtr body = Dtk_Body::Create();
-  const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
-  shell->AddWirePoints({Dtk_Point::Create(1, 2, 3)});
-  body->AddWireShell(shell);
-  return body;
-}
 
 TEST(PartWriting, BodiesOfTheModel) {
   const Dtk_BodyPtr mixed = MakeBlock({1, 2, 3});
@@ -44,40 +25,24 @@ TEST(PartWriting, BodiesOfTheModel) {
     const char* name;
     Dtk_BodyPtr body;
     int answer;
-    size_t wires, curves, points;  // in the part afterwards
+    size_t lines, points;  // in the file afterwards
   };
-  const std::vector<Case> cases = {
-      {"curves", WireBody({kLine, kLine}), 0, 1, 2, 0},
-      {"a point", PointBody(), 0, 1, 0, 1},
-      {"faces", MakeBlock({1, 2, 3}), dtkErrorNotYetImplemented, 0, 0, 0},
-      {"faces and curves", mixed, dtkErrorNotYetImplemented, 1, 2, 0},
-      {"neither", Dtk_Body::Create(), 0, 0, 0, 0},
-      {"no body", nullptr, dtkErrorNullPointer, 0, 0, 0}};
+  const std::vector<Case> cases = {{"curves", WireBody({kLine, kLine}), 0, 2, 0},
+                                   {"a point", PointBody(), 0, 0, 1},
+                                   {"faces", MakeBlock({1, 2, 3}), dtkErrorNotYetImplemented, 0, 0},
+                                   {"faces and curves", mixed, dtkErrorNotYetImplemented, 2, 0},
+                                   {"neither", Dtk_Body::Create(), 0, 0, 0},
+                                   {"no body", nullptr, dtkErrorNullPointer, 0, 0}};
+  const size_t pointsOfSeed = TestPart().Save().Listed(PartList::kPoints).size();
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
-    BarePart part(kEntry, "/part.prt", 60);
-    EXPECT_EQ(WriteDtkBody(part, c.body), c.answer);
-    EXPECT_TRUE(part.file.GetParasolidBlocs().empty());
-    size_t curves = 0, points = 0;
-    for (const Wire& wire : part.accum.wires) {
-      curves += wire.curves.size();
-      points += wire.points.size();
-    }
-    EXPECT_EQ(part.accum.wires.size(), c.wires);
-    EXPECT_EQ(curves, c.curves);
-    EXPECT_EQ(points, c.points);
+    TestPart part;
+    EXPECT_EQ(WriteDtkBody(*part, c.body), c.answer);
+    const SavedPart saved = part.Save();
+    EXPECT_TRUE(saved.GetFile().GetParasolidBlocs().empty());
+    EXPECT_EQ(saved.Listed(PartList::kLines).size(), c.lines);
+    EXPECT_EQ(saved.Listed(PartList::kPoints).size(), pointsOfSeed + c.points);
   }
-}
-
-// A body with this surface on one face, in an open shell.
-Dtk_BodyPtr FaceBody(const Dtk_SurfacePtr& surface) {
-  const Dtk_BodyPtr body = Dtk_Body::Create();
-  const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
-  const Dtk_FacePtr face = Dtk_Face::Create(body);
-  face->SetSurface(surface);
-  shell->AddFace(face, Dtk_Orientation::kForward);
-  body->AddOpenShell(shell);
-  return body;
 }
 
 TEST(PartWriting, WorkGeometry) {
@@ -102,24 +67,24 @@ TEST(PartWriting, WorkGeometry) {
                                    {"no body", nullptr, 0, 0, 0}};
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
-    BarePart part(kEntry, "/part.prt", 60);
+    TestPart part;
     const bool isTaken = c.planes + c.axes + c.points > 0;
-    EXPECT_EQ(AddWorkGeometry(part, c.body), isTaken ? 0 : dtkErrorNullPointer);
-    EXPECT_EQ(part.accum.datumPlanes.size(), c.planes);
-    EXPECT_EQ(part.accum.datumAxes.size(), c.axes);
-    EXPECT_EQ(part.accum.datumPoints.size(), c.points);
+    EXPECT_EQ(AddWorkGeometry(*part, c.body), isTaken ? 0 : dtkErrorNullPointer);
+    EXPECT_EQ(part->accum.datumPlanes.size(), c.planes);
+    EXPECT_EQ(part->accum.datumAxes.size(), c.axes);
+    EXPECT_EQ(part->accum.datumPoints.size(), c.points);
   }
 }
 
 TEST(PartWriting, JtDataStandBesideTheirRecord) {
-  BarePart part(kEntry, "/part.prt", 60);
+  TestPart part;
   const std::vector<std::byte> data(5, std::byte{7});
-  ASSERT_EQ(AddJtBody(part, data, nullptr), 0);
-  const auto& chunks = part.file.jtData.chunks;
+  ASSERT_EQ(AddJtBody(*part, data, nullptr), 0);
+  const SavedPart saved = part.Save();
+  const auto& chunks = saved.GetFile().jtData.chunks;
   ASSERT_EQ(chunks.size(), 1);
   EXPECT_EQ(chunks[0].bytes, data);
-  EXPECT_EQ(chunks[0].record, part.accum.jtBodies.at(0).record);
-  EXPECT_EQ(chunks[0].record, part.records->GetFirstInPartTab(139));
+  EXPECT_EQ(saved.All<UGS::Facet::JT::Body>().size(), 1);
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ struct RecordAttributes : testing::Test {
 
   static ShaPtr<UGS::COLOR_table> Palette() {
     const auto table = std::make_shared<UGS::COLOR_table>();
-    for (double red : {0.0, 1.0, 0.5}) {
+    for (double red : {0.0, 1.0, 0.5, 0.1}) {
       const auto color = std::make_shared<UGS::CLRDEF>();
       color->doubles = {red, 0, 0};
       table->GetOptPointerValue().AddComplexRecord(color, UGS::OM::OptPointerValue::kJoin);
@@ -74,6 +74,10 @@ TEST_F(RecordAttributes, Display) {
   EXPECT_EQ(record.layer, 257);
   EXPECT_EQ(record.color, 2);
   EXPECT_TRUE(record.isShown);
+
+  plain->SetColor({.alpha = 128});  // translucent, but of no colour: not black
+  SetDisplayFromInfo(record, plain, Palette().get());
+  EXPECT_EQ(record.color, 2);
 }
 
 TEST_F(RecordAttributes, Names) {
@@ -125,7 +129,7 @@ TEST_F(RecordAttributes, UserAttributesOfFormat60) {
 TEST_F(RecordAttributes, Translucency) {
   EXPECT_EQ(GetTranslucency(nullptr), std::nullopt);
   EXPECT_EQ(GetTranslucency(info), std::nullopt);
-  for (const auto& [alpha, percent] : {std::pair(0, 100), {128, 49}, {255, 0}}) {
+  for (const auto& [alpha, percent] : {std::pair(0, 100), {128, 49}, {255, 0}, {300, 0}}) {
     info->SetColor({1, 2, 3, alpha});
     EXPECT_EQ(GetTranslucency(info), percent);
   }

@@ -8,14 +8,12 @@
 #include <tuple>
 #include <vector>
 
-#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/Dtk_Info.h"
 #include "sources/util/topology/Dtk_Body.h"
-#include "tests/TemporaryFolder.h"
 #include "tests/framework/TransmitChecker.h"
 #include "tests/framework/TransmitNodes.h"
 #include "tests/sources/util/topology/TestBodies.h"
-#include "tests/ugw/writer/BarePart.h"
+#include "tests/ugw/writer/TestPart.h"
 #include "tests/xt/graph/SampleBodies.h"
 #include "ugw/file/ParasolidBloc.h"
 #include "ugw/writer/NxAttributes.h"
@@ -32,7 +30,6 @@ using UGS::Solid::SurfaceKind;
 using Bytes = std::vector<std::byte>;
 using Integers = std::vector<int>;
 
-const PartEntry kEntry = NewEntry("part");
 constexpr int kFace = 14, kEdge = 16, kAttribute = 81;
 
 // The integers of each attribute with this name, by the "node_id" of its owner.
@@ -126,15 +123,15 @@ std::vector<SolidCase> Solids() {
 
 // What the records get from the analysis must be what stands in the transmit data.
 TEST(TransmitAttributes, AnalysisAndMarksNameTheSame) {
-  BarePart part(kEntry, "/part.prt", 60);
+  TestPart part;
   std::vector<Bytes> written;
   for (const SolidCase& solid : Solids()) {
     SCOPED_TRACE(solid.name);
     const int i = static_cast<int>(written.size());
-    ASSERT_EQ(AddParasolidBuffer(part, solid.data, nullptr), 0);
-    ASSERT_EQ(part.accum.bodies.size(), i + 1);
-    const Body& body = part.accum.bodies.back();
-    written.push_back(part.file.GetParasolidBlocs()[i]->transmitData);
+    ASSERT_EQ(AddParasolidBuffer(*part, solid.data, nullptr), 0);
+    ASSERT_EQ(part->accum.bodies.size(), i + 1);
+    const Body& body = part->accum.bodies.back();
+    written.push_back(part->file.GetParasolidBlocs()[i]->transmitData);
     const TransmitNodes nodes(written.back());
 
     EXPECT_EQ(body.block.ugid, 8 + i);
@@ -163,10 +160,82 @@ TEST(TransmitAttributes, AnalysisAndMarksNameTheSame) {
   }
 }
 
+TEST(TransmitAttributes, WithTheNumbersOfNxTheMarksAreThoseOfNx) {
+  if (!SavedBody::ArePresent()) GTEST_SKIP() << "no files of NX";
+  XMT_Modifier graph(kBlock.Data());
+  const TransmitNodes ofNx(graph.Save());
+  Body body;
+  body.block.ugid = 8;
+  body.featureId = 5;
+  body.bodyReferenceId = 6;
+  ASSERT_TRUE(Parasolid::AddNxAttributes(graph, *Parasolid::SAnalyse::FindTopology(graph), body));
+  const TransmitNodes ours(graph.Save());
+
+  // Groups get new ids, and NX numbers the faces in an order of its own.
+  const auto values = [](const TransmitNodes& nodes, const char* identifier) {
+    std::multiset<Integers> all;
+    for (const auto& [owner, integers] : Marks(nodes, identifier)) all.insert(integers);
+    return all;
+  };
+  for (const char* identifier : {"body_id", "UG2/CMOD_BREF_ATTRIBUTE", "UG2/CMOD_NEST_ATTRIBUTE",
+                                 "UG2/CMOD_FEAT_ATTRIBUTE", "UG2/CMOD_FACR_ATTRIBUTE"}) {
+    EXPECT_FALSE(values(ofNx, identifier).empty()) << identifier;
+    EXPECT_EQ(values(ours, identifier), values(ofNx, identifier)) << identifier;
+  }
+  EXPECT_EQ(values(ofNx, "UG2/PART_CONTEXT_ATTRIBUTE"), std::multiset{Integers{25}});
+  EXPECT_EQ(values(ours, "UG2/PART_CONTEXT_ATTRIBUTE"), std::multiset{Integers{23}});
+}
+
+// The body's own chain of shells comes first, then the regions in their order, whatever the order
+// of the nodes.
+TEST(TransmitAttributes, FacesComeShellByShell) {
+  constexpr int kShell = 13;
+  ZEK::SolidSketch sketch;
+  for (const double x : {0, 20, 40}) sketch.Box({x, 0, 0}, {10, 10, 10});
+  XMT_Modifier graph(Transmit(sketch));
+  const std::vector<int> regions = graph.CollectChain(1, "region");  // the void, then the lumps
+  ASSERT_EQ(regions.size(), 4);
+  graph.SetField(regions[1], "next", regions[3]);
+  graph.SetField(regions[3], "next", regions[2]);
+  graph.SetField(regions[2], "next", 0);
+  Integers expected;
+  for (const int region : {regions[1], regions[3], regions[2]}) {
+    const int shell = graph.GetNodeRefField(region, "shell");
+    ASSERT_EQ(graph.GetNodeType(shell), kShell);
+    for (const int face : graph.CollectChain(shell, "face"))
+      expected.push_back(graph.GetNodeId(face));
+  }
+  TestPart part;
+  ASSERT_EQ(AddParasolidBuffer(*part, graph.Save(), nullptr), 0);
+  Integers found;
+  for (const auto& face : part->accum.bodies[0].faces) found.push_back(face.nodeId);
+  EXPECT_EQ(found.size(), 18);
+  EXPECT_EQ(found, expected);
+}
+
+TEST(TransmitAttributes, AWireBodyHasItsEdgesOnItsShell) {
+  constexpr int kShell = 13, kWireBody = 2;
+  XMT_Modifier graph(SketchedBox());
+  const std::vector<int> edges = graph.CollectNodes(kEdge);
+  graph.DeleteNodesOfType(kFace);
+  graph.SetField(1, "body_type", kWireBody);
+  graph.SetField(1, "edge", 0);
+  graph.SetField(graph.CollectNodes(kShell).back(), "edge", edges.back());
+  for (size_t i = 0; i < edges.size(); ++i)
+    graph.SetField(edges[i], "next", i > 0 ? edges[i - 1] : 0);
+  TestPart part;
+  ASSERT_EQ(AddParasolidBuffer(*part, graph.Save(), nullptr), 0);
+  const Body& body = part->accum.bodies[0];
+  ASSERT_EQ(body.edges.size(), 12);
+  EXPECT_EQ(body.edges[0].nodeId, graph.GetNodeId(edges.back()));
+  EXPECT_EQ(body.edges[0].edgeNumber, 1);
+  EXPECT_EQ(part.Save().All<UGS::Solid::Edge>().size(), 12);
+}
+
 TEST(TransmitAttributes, KindsOfGeometry) {
-  BarePart part(kEntry, "/part.prt", 60);
-  ASSERT_EQ(AddParasolidBuffer(part, Pin(), nullptr), 0);
-  const Body& pin = part.accum.bodies[0];
+  TestPart part;
+  ASSERT_EQ(AddParasolidBuffer(*part, Pin(), nullptr), 0);
+  const Body& pin = part->accum.bodies[0];
   EXPECT_EQ(pin.kind, BodyKind::kSolid);
   std::multiset<SurfaceKind> surfaces;
   for (const auto& face : pin.faces) surfaces.insert(face.kind);
@@ -182,9 +251,9 @@ TEST(TransmitAttributes, OnlyKnownGeometryGivesABox) {
   for (const auto& [type, field, geometry] : changes) {
     XMT_Modifier graph(SketchedBox());
     graph.SetField(graph.CollectNodes(type)[0], field, graph.AppendNode(geometry));
-    BarePart part(kEntry, "/part.prt", 60);
-    ASSERT_EQ(AddParasolidBuffer(part, graph.Save(), nullptr), 0) << field;
-    EXPECT_TRUE(part.accum.bodies[0].box.IsEmpty()) << field;
+    TestPart part;
+    ASSERT_EQ(AddParasolidBuffer(*part, graph.Save(), nullptr), 0) << field;
+    EXPECT_TRUE(part->accum.bodies[0].box.IsEmpty()) << field;
   }
 }
 
@@ -206,9 +275,9 @@ TEST(TransmitAttributes, ArcsCountAsFarAsTheyAreUsed) {
     graph.SetRealField(circle, "radius", 0.005);
     graph.SetField(circle, "sense", sense);
     graph.SetField(edge, "curve", circle);
-    BarePart part(kEntry, "/part.prt", 60);
-    ASSERT_EQ(AddParasolidBuffer(part, graph.Save(), nullptr), 0);
-    const Dtk_dir diagonal = part.accum.bodies[0].box.max - part.accum.bodies[0].box.min;
+    TestPart part;
+    ASSERT_EQ(AddParasolidBuffer(*part, graph.Save(), nullptr), 0);
+    const Dtk_dir diagonal = part->accum.bodies[0].box.max - part->accum.bodies[0].box.min;
     sizes.push_back(diagonal.x + diagonal.y + diagonal.z);
   }
   std::ranges::sort(sizes);
@@ -236,20 +305,20 @@ TEST(TransmitAttributes, AnythingButOneBodyIsRefused) {
       {"a face without body", changed([](XMT_Modifier& graph) {
          for (const int shell : graph.CollectNodes(kShell)) graph.DeleteNode(shell);
        })}};
-  BarePart part(kEntry, "/part.prt", 60);
-  const size_t blocks = part.file.GetBlocs().size();
+  TestPart part;
+  const size_t blocks = part->file.GetBlocs().size();
   for (const auto& [name, data] : refused) {
-    EXPECT_EQ(AddParasolidBuffer(part, data, nullptr), dtkErrorNullPointer) << name;
+    EXPECT_EQ(AddParasolidBuffer(*part, data, nullptr), dtkErrorNullPointer) << name;
   }
-  EXPECT_EQ(part.file.GetBlocs().size(), blocks);
-  EXPECT_TRUE(part.accum.bodies.empty());
+  EXPECT_EQ(part->file.GetBlocs().size(), blocks);
+  EXPECT_TRUE(part->accum.bodies.empty());
 }
 
 // References that lead anywhere, wrong counts and types. The sanitizers watch this test.
 TEST(TransmitAttributes, DamagedDataDoNoHarm) {
-  BarePart part(kEntry, "/part.prt", 60);
-  ASSERT_EQ(AddParasolidBuffer(part, Pin(), nullptr), 0);
-  const Bytes whole = part.file.GetParasolidBlocs()[0]->transmitData;
+  TestPart part;
+  ASSERT_EQ(AddParasolidBuffer(*part, Pin(), nullptr), 0);
+  const Bytes whole = part->file.GetParasolidBlocs()[0]->transmitData;
   for (size_t i = 0; i + 1 < whole.size(); ++i) {
     for (const int value : {1, 2, 30}) {
       Bytes data = whole;
@@ -265,12 +334,6 @@ TEST(TransmitAttributes, DamagedDataDoNoHarm) {
   }
 }
 
-class TransmitInfos : public testing::Test {
- protected:
-  void SetUp() override { ASSERT_EQ(Dtk_API::StartAPI(testing::TempDir()), 0); }
-  void TearDown() override { Dtk_API::StopAPI(false); }
-};
-
 // Gives the first face an attribute with one field of reals.
 void AddReals(XMT_Modifier& graph, const char* identifier, const std::vector<double>& reals) {
   constexpr int kRealValues = 83;
@@ -281,7 +344,7 @@ void AddReals(XMT_Modifier& graph, const char* identifier, const std::vector<dou
 }
 
 // What isn't as it should be counts as absent.
-TEST_F(TransmitInfos, FacesTakeTheColoursOfTheData) {
+TEST(TransmitInfos, FacesTakeTheColoursOfTheData) {
   struct Case {
     const char* name;
     std::vector<double> colour, translucency;
@@ -295,14 +358,14 @@ TEST_F(TransmitInfos, FacesTakeTheColoursOfTheData) {
       {"two components", {0.5, 1}, {}, {}},
       {"an unset component", {XMT_Lowlevel::kNullReal, 0, 0}, {}, {}},
       {"a translucency out of range", {0.5, 1, 0}, {300}, {127, 255, 0}}};
+  TestPart part;
   for (const Case& c : cases) {
     XMT_Modifier graph(SketchedBox());
     AddReals(graph, "SDL/TYSA_COLOUR", c.colour);
     AddReals(graph, "SDL/TYSA_TRANSLUCENCY", c.translucency);
-    BarePart part(kEntry, "/part.prt", 60);
     const Dtk_InfoPtr info = Dtk_Info::Create();
-    ASSERT_EQ(AddParasolidBuffer(part, graph.Save(), info), 0) << c.name;
-    const Body& body = part.accum.bodies[0];
+    ASSERT_EQ(AddParasolidBuffer(*part, graph.Save(), info), 0) << c.name;
+    const Body& body = part->accum.bodies.back();
     EXPECT_EQ(body.info, info);
     for (const auto& face : body.faces) {
       EXPECT_EQ(face.info->GetColor(), face.faceNumber == 1 ? c.expected : Dtk_RGB()) << c.name;
@@ -310,7 +373,8 @@ TEST_F(TransmitInfos, FacesTakeTheColoursOfTheData) {
   }
 }
 
-TEST_F(TransmitInfos, FacesAndEdgesKnowWhatTheyWereMadeFrom) {
+TEST(TransmitInfos, FacesAndEdgesKnowWhatTheyWereMadeFrom) {
+  TestPart part;
   const Dtk_BodyPtr source = MakeBlock({10, 20, 30});
   source->EditInfo().SetName("block");
   int32_t id = 100;
@@ -325,14 +389,12 @@ TEST_F(TransmitInfos, FacesAndEdgesKnowWhatTheyWereMadeFrom) {
   graph.AddIntAttribute(faces[2], kDtkId, {103});
   graph.AddIntAttribute(faces[3], kDtkId, {104, 105});  // not ours
   graph.AddIntAttribute(edges[9], kDtkId, {7});
-  const TemporaryFolder folder;
-  const Dtk_string path = (folder.Path() / "body.x_b").string();
+  const Dtk_string path = part.Folder() / "body.x_b";
   ASSERT_EQ(graph.SaveToFile(path), 0);
 
-  BarePart part(kEntry, "/part.prt", 60);
-  ASSERT_EQ(RegisterParasolidBuffer(part, graph.Save(), source), 0);
-  ASSERT_EQ(RegisterParasolidFile(part, path, source), 0);
-  for (const Body& body : part.accum.bodies) {
+  ASSERT_EQ(RegisterParasolidBuffer(*part, graph.Save(), source), 0);
+  ASSERT_EQ(RegisterParasolidFile(*part, path, source), 0);
+  for (const Body& body : part->accum.bodies) {
     EXPECT_EQ(body.info, source->GetInfo());
     for (const auto& face : body.faces) {
       const bool isKnown = face.faceNumber == 3;

@@ -21,6 +21,7 @@ TEST(NodeAccessors, NumbersTakeTheTypeOfTheirField) {
   EXPECT_EQ(graph.GetIntField(body, "body_type"), 44);
   graph.SetField(body, "body_type", -2);
   EXPECT_EQ(graph.GetIntField(body, "body_type"), -2);
+  EXPECT_EQ(graph.GetByteField(body, "body_type"), 254);
   graph.SetRealField(body, "highest_node_id", -7.9);
   EXPECT_EQ(graph.GetIntField(body, "highest_node_id"), -7);
   graph.SetField(body, "res_size", 1000);
@@ -49,6 +50,19 @@ TEST(NodeAccessors, ChainsEndAtNothingOrAtTheirStart) {
   graph.SetField(b, "forward", a);
   EXPECT_EQ(graph.CollectChain(shell, "face"), (std::vector{a, b}));
   EXPECT_EQ(graph.CollectChain(shell, "edge"), std::vector<int>());
+  graph.DeleteNode(b);
+  EXPECT_EQ(graph.CollectChain(shell, "face"), std::vector{a});
+}
+
+TEST(NodeAccessors, OnlyReferencesToNodesAreShifted) {
+  XMT_Lowlevel_Accessors graph = EmptyGraph();
+  const int shell = graph.AppendNode(kShell);
+  graph.SetField(shell, "node_id", 4);
+  graph.SetField(shell, "face", 7);
+  graph.ShiftNodeRefs(shell, 100);
+  EXPECT_EQ(graph.GetNodeId(shell), 4);
+  EXPECT_EQ(graph.GetNodeRefField(shell, "face"), 107);
+  EXPECT_EQ(graph.GetNodeRefField(shell, "edge"), 0);
 }
 
 TEST(NodeAccessors, ATransformHasItsAxesInColumns) {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "tests/xt/graph/HandmadeData.h"
-#include "tests/xt/graph/MemoryRequests.h"
+#include "tests/MemoryRequests.h"
 #include "tests/xt/graph/SampleBodies.h"
 #include "xt/graph/XMT_Modifier.h"
 
@@ -33,6 +33,9 @@ TEST(DamagedTransmitData, CutAnywhereTheyAreRefused) {
 // Whatever can still be read can also be changed and saved. The sanitizers watch this test.
 TEST(DamagedTransmitData, WrongBytesDoNoHarm) {
   for (const Bytes& data : Samples()) {
+    // The first reading parses the schemas that the data name, once for the process. That memory is
+    // none that wrong bytes ask for.
+    ASSERT_EQ(XMT_Lowlevel(data).Status(), 0);
     largestMemoryRequest = 0;
     for (size_t place = 0; place + 4 <= data.size(); ++place) {
       for (const std::byte first : {std::byte{0x7F}, std::byte{0xFF}}) {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kFace = 14, kList = 70, kDefinition = 80, kAttribute = 81, kGroup = 90, kMember = 91;
+constexpr int kFace = 14, kDefinition = 80, kAttribute = 81, kGroup = 90, kMember = 91;
 
 constexpr XMT_AttributeKind kBodyNumber{"body_id", "00003500"};
 constexpr XMT_AttributeKind kReference{"UG2/CMOD_BREF_ATTRIBUTE", "00003600"};
@@ -168,6 +168,56 @@ TEST(Modifier, TheFacesOfAGeneralBodyFindIt) {
   for (const int face : graph.CollectNodes(kFace)) EXPECT_EQ(graph.FindPart(face), 1);
 }
 
+TEST(Modifier, EachNodeIdLeadsToItsNode) {
+  XMT_Modifier graph(SketchedBox());
+  const int group = graph.CreateFeature(1);
+  const int attribute = graph.AddIntAttribute(group, kNesting, {0});
+  const auto nodes = graph.CollectAllNodes();
+  EXPECT_EQ(nodes.size(), 1 + 62 + 1);  // the body, its nodes but the half edges, the group
+  for (const auto& [id, type] : nodes) {
+    EXPECT_EQ(graph.GetNodeType(graph.FindNodeByNodeId(id)), type) << id;
+  }
+  EXPECT_EQ(graph.FindNodeByNodeId(graph.GetIntField(attribute, "node_id")), 0);
+}
+
+// The modeller leaves out attributes of some kinds, and the fields that name them stay.
+TEST(Modifier, AChainThatLeadsToNoNodeIsEmpty) {
+  XMT_Modifier graph(SketchedBox());
+  const int face = graph.CollectNodes(kFace)[0], leftOut = graph.AppendNode(kAttribute);
+  graph.DeleteNode(leftOut);
+  graph.SetField(face, "attributes_features", leftOut);
+  graph.SetField(1, "attribute_chains", leftOut);
+  const int attribute = graph.AddIntAttribute(face, kFaceNumber, {13, 1});
+  const TransmitNodes nodes(graph.Save());
+  EXPECT_EQ(nodes[face].Ref("attributes_features"), attribute);
+  EXPECT_EQ(ListBlocks(nodes), (std::vector{std::pair(1, 1)}));
+}
+
+// Blocks as NX fills them: one is full, the next has a free slot, and then none is left.
+TEST(Modifier, TheListOfDefinitionsGrowsOverItsBlocks) {
+  XMT_Modifier handmade(SketchedBox());
+  std::vector<int> firsts;
+  for (const char* name : {"a", "b", "c"}) {
+    firsts.push_back(handmade.AddIntAttribute(1, {name, "00000000"}, {0}));
+  }
+  const int list = handmade.GetNodeRefField(1, "attribute_chains");
+  const int block = handmade.CreateListBlock(std::span(firsts).first(2), 2);
+  handmade.SetField(block, "next_block", handmade.CreateListBlock(std::span(firsts).last(1), 2));
+  handmade.SetField(list, "list_block", block);
+  handmade.SetField(list, "block_length", 2);
+
+  XMT_Modifier graph(handmade.Save());
+  const struct {
+    const char* added;
+    std::vector<std::pair<int, int>> blocks;
+  } steps[] = {{"c", {{2, 2}, {1, 2}}}, {"d", {{2, 2}, {2, 2}}}, {"e", {{5, 8}}}};
+  for (const auto& [added, blocks] : steps) {
+    graph.AddIntAttribute(1, {added, "00000000"}, {0});
+    EXPECT_EQ(ListBlocks(TransmitNodes(graph.Save())), blocks) << added;
+  }
+  EXPECT_EQ(graph.GetIntField(list, "block_length"), 8);
+}
+
 TEST(Modifier, NodesOutsideABodyOwnNothing) {
   XMT_Modifier graph(SketchedBox());
   const int loner = graph.CreateIntValuesNode(5);
@@ -180,16 +230,16 @@ TEST(Modifier, NodesOutsideABodyOwnNothing) {
   EXPECT_EQ(graph.Save(), before);
 }
 
-// 30 times as many attributes, on one node and of one definition, may take 30 times as long;
-// walking a chain for each would take 900 times as long.
+// 30 times as many attributes, on one node and of one definition, may take 30 times the processor
+// time; walking a chain for each would take 900 times as long.
 TEST(Modifier, ChainsAreNotWalkedForEachAttribute) {
   const auto timeFor = [](int attributes) {
     XMT_Modifier graph(SketchedBox());
-    const auto start = std::chrono::steady_clock::now();
+    const auto start = std::clock();
     for (int i = 0; i < attributes; ++i) graph.AddIntAttribute(1, kBodyNumber, {i});
-    return std::chrono::steady_clock::now() - start;
+    return std::clock() - start;
   };
-  EXPECT_LT(timeFor(150000), 200 * timeFor(5000));
+  EXPECT_LT(timeFor(60000), 200 * timeFor(2000));
 }
 
 }  // namespace

@@ -78,8 +78,7 @@ TEST(Trancoder, IntegersTakeTheirNewWidth) {
   EXPECT_EQ(graph.GetIntField(1, "encoding"), 0x34);
   EXPECT_EQ(graph.GetIntField(1, "n_integers"), 40000);
   EXPECT_EQ(graph.GetIntField(1, "n_max_integers"), 200);
-  EXPECT_EQ(graph.GetIntField(1, "shift"),
-            0);  // no integer becomes a real, nor the other way round
+  EXPECT_EQ(graph.GetIntField(1, "shift"), 0);  // no real becomes an integer
   EXPECT_EQ(graph.GetIntArrayField(1, "teeth"), std::vector{0});
 }
 

@@ -1,9 +1,6 @@
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <filesystem>
-#include <fstream>
 #include <map>
 #include <ranges>
 #include <sstream>
@@ -11,8 +8,8 @@
 #include <vector>
 
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
+#include "tests/TemporaryFolder.h"
 #include "tests/framework/TransmitChecker.h"
-#include "tests/framework/TransmitNodes.h"
 #include "tests/xt/graph/HandmadeData.h"
 #include "tests/xt/graph/SampleBodies.h"
 #include "xt/graph/XMT_Resaver.h"
@@ -77,6 +74,73 @@ TEST(TransmitData, TheDataTellTheirOwnLayout) {
   EXPECT_EQ(graph.GetTypeName(250), "NEW");
   EXPECT_EQ(graph.GetIntField(4, "size"), 5);
   EXPECT_EQ(graph.GetIntArrayField(4, "values"), (std::vector{-6, 7}));
+}
+
+// NX's own bodies name attribute definitions that they leave out.
+TEST(TransmitData, ANewNodeGetsNoIndexThatAFieldNames) {
+  constexpr int kFieldNames = 99, kLeftOut = 3;
+  const XMT_Resaver binary(HandmadeData("SCH_3200000_32001")
+                               .Int(0)
+                               .Short(kFieldNames)
+                               .Int(1)
+                               .Ref(1)
+                               .Ref(kLeftOut)
+                               .End());
+  for (const bool isText : {false, true}) {
+    XMT_Resaver graph(binary.Save({.isText = isText}));
+    EXPECT_GT(graph.CreateCharValuesNode("new"), kLeftOut);
+  }
+}
+
+TEST(TransmitData, SchemaMarksTellTheLayoutToAnyReader) {
+  XMT_Resaver ofBase(HandmadeData("SCH_1300120_13006").Int(0).Integer(1, 5).End());
+  EXPECT_EQ(ofBase.Save({.extent = XMT_SaveForm::kNodesOnly, .hasSchemaMarks = true}),
+            ofBase.Save({.extent = XMT_SaveForm::kNodesOnly}));
+  const HandmadeData tail = HandmadeData("SCH_1300120_13006_13006").Short(185).Int(0);
+  const std::string marked =
+      TextOf(HandmadeData(tail).Short(82).Byte(255).Int(1).Ref(1).Int(5).End());
+  EXPECT_TRUE(
+      TextOf(ofBase.Save({.hasSchemaMarks = true})).ends_with(marked.substr(marked.find("SCH_"))));
+
+  std::vector<Bytes> written;
+  for (const Bytes& data : {DataOfLaterRelease(), SketchedBox()}) {
+    const XMT_Resaver graph(data);
+    for (const bool isText : {false, true}) {
+      const Bytes saved = graph.Save({.isText = isText, .hasSchemaMarks = true});
+      EXPECT_EQ(XMT_Resaver(saved).Save(), graph.Save());
+      if (data == SketchedBox()) written.push_back(saved);
+    }
+  }
+  if (TransmitChecker::IsPresent()) {
+    EXPECT_EQ(TransmitChecker::FaultsOf(written), "");
+  }
+}
+
+TEST(TransmitData, AnOpenEndTakesFurtherNodes) {
+  for (const bool isText : {false, true}) {
+    XMT_Resaver graph(SketchedBox());
+    Bytes data = graph.Save({.extent = XMT_SaveForm::kOpenEnd, .isText = isText});
+    graph.WriteNode(graph.CreateCharValuesNode(std::string(100, 'x')), data, isText);
+    graph.WriteTerminator(data, isText);
+    EXPECT_EQ(data, graph.Save({.isText = isText}));
+  }
+}
+
+TEST(TransmitData, LittleEndianAndTextForms) {
+  using namespace std::string_literals;
+  const std::string key = "SCH_3200000_32001";
+  constexpr double kNull = XMT_Lowlevel::kNullReal;
+  const XMT_Lowlevel_Accessors little(BytesOf("B\7\0\0\0"s + "3200123" + "\x11\0\0\0"s + key +
+                                              "\0\0\0\0\x52\0\1\0\0\0\2\0\4\3\2\1\1\0\1\0"s));
+  EXPECT_EQ(little.Graph().version, "32.00.123");
+  EXPECT_EQ(little.GetIntField(1, "values"), 0x01020304);
+
+  // With a user field behind each node, and a number over two lines.
+  const XMT_Lowlevel_Accessors text(
+      BytesOf("T0 17 " + key + "1 83 3 1 1e3 .6  \r\n5 ?7 85 2 2 ?1 ?-2e-3 7 1 0"));
+  EXPECT_EQ(text.GetRealArrayField(1, "values"), (std::vector{1e3, 0.65, kNull}));
+  EXPECT_EQ(text.GetVectorArrayField(2, "values"),
+            (std::vector<Dtk_pnt>{{kNull, kNull, kNull}, {1, kNull, -0.002}}));
 }
 
 TEST(TransmitData, DataThatAreNotWholeAreRefused) {
@@ -167,17 +231,15 @@ TEST(TransmitData, HeaderSectionIsKept) {
 }
 
 TEST(TransmitData, AFailedSaveLeavesTheOldFile) {
-  const std::string folder = testing::TempDir() + "transmit-" + std::to_string(getpid());
-  const Dtk_string path(folder + "/body.x_b");
+  const TemporaryFolder folder;
+  const Dtk_string path = folder / "body.x_b";
   const XMT_Resaver graph(SketchedBox());
-  EXPECT_EQ(graph.SaveToFile(path), -28);  // no such folder
-  std::filesystem::create_directory(folder);
+  EXPECT_EQ(graph.SaveToFile(folder / "missing/body.x_b"), -28);
   ASSERT_EQ(graph.SaveToFile(path), 0);
   Dtk_OutputFile::FailWritesAfter(100);
   EXPECT_NE(graph.SaveToFile(path, {.isText = true}), 0);
   Dtk_OutputFile::FailWritesAfter(std::nullopt);
   EXPECT_EQ(XMT_Resaver(path).Save(), graph.Save());
-  std::filesystem::remove_all(folder);
 }
 
 }  // namespace

@@ -45,6 +45,18 @@ TEST(CodePage932, BytesOfCharacters) {
   }
 }
 
+TEST(CodePage932, SingleCodes) {
+  for (const auto& [character, code] :
+       {std::pair{u'A', 0x41}, {u'\uFF71', 0xB1}, {u'\u3000', 0x8140}}) {
+    EXPECT_EQ(UnicodeToCp932(character), code);
+    EXPECT_EQ(Cp932ToUnicode(static_cast<uint16_t>(code)), character);
+  }
+  EXPECT_EQ(UnicodeToCp932(u'\u00E9'), std::nullopt);
+  EXPECT_EQ(Cp932ToUnicode(0x81), std::nullopt);
+  EXPECT_EQ(Cp932ToUnicode(0x4142), std::nullopt);
+  EXPECT_EQ(Cp932BytesToUnicode("\x81\x40\xB1"), Dtk_string(u"\u0081@\uFF71"));
+}
+
 TEST(CodePage932, WhatHasNoCounterpart) {
   EXPECT_EQ(UnicodeTextToCp932(u"a\u00E9b\U0001F600c"),
             "a\xFF\xFF"

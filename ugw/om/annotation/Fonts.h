@@ -23,11 +23,18 @@ struct UGFONT_table : Named<"UGS::UGFONT_table", RM_entity> {
 
 // The fonts of lines.
 struct UGFONT_table_parameter : Named<"UGS::UGFONT_table_parameter", ES_base_parameter> {
-  // From format 60 on.
-  FixedSizeTab<double, 1320> values;
-  UgString<4> text;
-  FixedSizeTab<UgString<4>, 22> texts;
-  UnreadData<10644> rest;
+  struct LineFonts {
+    FixedSizeTab<double, 1320> values;
+    UgString<4> text;
+    FixedSizeTab<UgString<4>, 22> texts;
+    UnreadData<10644> rest;
+
+    void Serialize(Flux& f) { f(values, text, texts, rest); }
+  };
+
+  // From format 60 on. They are large, so a record has them only when it has read them whole;
+  // without them it is written with zeros.
+  std::unique_ptr<LineFonts> lineFonts;
 
   void Serialize(Flux& f) override;
 };

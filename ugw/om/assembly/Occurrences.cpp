@@ -4,6 +4,12 @@
 #include "ugw/serial/Constants.h"
 
 namespace Dtk_Ugw::UGS {
+namespace {
+
+// The records bear these codes though the assembly block has no part table.
+constexpr uint16_t kListOfOccurrences = 63, kListOfInstances = 68;
+
+}  // namespace
 
 OCCMatrix::OCCMatrix(const Dtk_transfo& placement) {
   const Dtk_dir &x = placement.GetXdir(), &y = placement.GetYdir(), &z = placement.GetZdir();
@@ -17,7 +23,7 @@ OCCMatrix::OCCMatrix(const Dtk_transfo& placement) {
 OCC_part_occurrence::OCC_part_occurrence() {
   versionMin = versionMax = 1;
   SetRecordFlags(1, 3, 0);
-  indexInRMPartTab = 63;
+  indexInRMPartTab = kListOfOccurrences;
 }
 
 void OCC_part_occurrence::Serialize(Flux& f) {
@@ -37,7 +43,7 @@ void OCC_instance::Init(std::string_view partIdentity, ShaPtr<OM::StorableObject
                         int32_t partNumber) {
   versionMin = versionMax = 1;
   SetRecordFlags(0, 3, 0);
-  indexInRMPartTab = 68;
+  indexInRMPartTab = kListOfInstances;
   partLink = std::move(part);
   inherited = " inherited";
   identity = partIdentity;

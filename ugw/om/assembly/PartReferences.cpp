@@ -1,6 +1,7 @@
 #include "ugw/om/assembly/PartReferences.h"
 
 #include "ugw/om/assembly/ExternLinks.h"
+#include "ugw/om/part/PartLists.h"
 
 namespace Dtk_Ugw::UGS {
 
@@ -8,7 +9,7 @@ void OCC_part_reference::SetTarget(ShaPtr<OM::StorableObject> part) {
   target = std::move(part);
   versionMin = versionMax = 1;
   SetRecordFlags(1, 3, 0);
-  indexInRMPartTab = 11;
+  indexInRMPartTab = PartList::kPartAttributes;
 }
 
 void OCC_part_reference::Serialize(Flux& f) {

@@ -15,6 +15,9 @@ struct RM_entity : Named<"UGS::RM_entity", OM::VersionedObject> {
   int16_t cptLect = 0;  // counts the records that link this one
   uint16_t indexInRMPartTab = kInNoList;
 
+  // Sets rmeS1, rmeFlags and cptLect. The first tells the kinds of record in one list of the part
+  // table apart, such as body, face and edge; the flags are 3 for most records, 2 for those that
+  // only serve others.
   void SetRecordFlags(int16_t s1, int16_t flags, int16_t counter);
 
   // Both get the part-table index of the one that has it; the owner's gives way.
@@ -22,7 +25,8 @@ struct RM_entity : Named<"UGS::RM_entity", OM::VersionedObject> {
 
   void AddSubObject(ShaPtr<OM::SubObject> object) { subObjects.items.push_back(std::move(object)); }
 
-  // The entity's own record areas and name. They are made, as the first sub-object, when missing.
+  // The entity's own record areas and name. They are made, as the first sub-object, when missing;
+  // optional values of another name, such as the user attributes, are never taken for them.
   OM::OptPointerValue& GetOptPointerValue();
   void RemoveOptPointerValues(std::string_view attributeName);
 

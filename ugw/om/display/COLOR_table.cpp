@@ -1,30 +1,74 @@
 #include "ugw/om/display/COLOR_table.h"
 
-#include <cmath>
 #include <limits>
 
 #include "ugw/serial/Constants.h"
 
 namespace Dtk_Ugw::UGS {
+namespace {
+
+constexpr int32_t kColorNumbers = 0x10040;  // a record area
+constexpr double kFull = 255;               // a component of 1 in the palette
+
+// In steps of a component, where colours that are as near give the very same number.
+double SquaredDistance(const Dtk_RGB& color, const CLRDEF& entry) {
+  const double red = color.red - kFull * entry.doubles[0];
+  const double green = color.green - kFull * entry.doubles[1];
+  const double blue = color.blue - kFull * entry.doubles[2];
+  return red * red + green * green + blue * blue;
+}
+
+}  // namespace
 
 uint16_t COLOR_table::FindNearestColor(const Dtk_RGB& color) {
-  const auto [found, isNew] = m_found.try_emplace(color, uint16_t{1});
-  const auto palette = FindValue<RM_complex_record_area>(CLRDEF::kRecordCode);
-  if (!isNew || !palette) return found->second;
+  const auto [found, isNew] = m_found.try_emplace(color);
+  if (isNew) found->second = SearchNearestColor(color);
+  return found->second;
+}
 
+uint16_t COLOR_table::SearchNearestColor(const Dtk_RGB& color) const {
+  const auto palette = FindValue<RM_complex_record_area>(CLRDEF::kRecordCode);
+  uint16_t nearest = 1;
   double smallest = std::numeric_limits<double>::max();
-  for (size_t i = 1; i < palette->value.size(); ++i) {
+  for (size_t i = 1; palette && i < palette->value.size(); ++i) {
     const auto entry = std::dynamic_pointer_cast<CLRDEF>(palette->value[i].GetObject());
-    if (!entry) continue;
-    const double distance =
-        std::hypot(color.red / 255.0 - entry->doubles[0], color.green / 255.0 - entry->doubles[1],
-                   color.blue / 255.0 - entry->doubles[2]);
+    const double distance = entry ? SquaredDistance(color, *entry) : smallest;
     if (distance < smallest) {
       smallest = distance;
-      found->second = static_cast<uint16_t>(i);
+      nearest = static_cast<uint16_t>(i);
     }
   }
-  return found->second;
+  return nearest;
+}
+
+ShaPtr<CLRDEF> COLOR_table::GetEntry(size_t index) const {
+  const auto palette = FindValue<RM_complex_record_area>(CLRDEF::kRecordCode);
+  if (!palette || index >= palette->value.size()) return nullptr;
+  return std::dynamic_pointer_cast<CLRDEF>(palette->value[index].GetObject());
+}
+
+std::optional<COLOR_table::NamedColor> COLOR_table::GetColor(size_t index) const {
+  const auto entry = GetEntry(index);
+  if (!entry) return std::nullopt;
+  const auto component = [&](size_t i) { return static_cast<int32_t>(kFull * entry->doubles[i]); };
+  return NamedColor{{component(0), component(1), component(2)}, entry->strings3[0].text};
+}
+
+bool COLOR_table::SetPaletteColor(size_t index, const Dtk_RGB& color, const Dtk_string& name) {
+  const auto entry = GetEntry(index);
+  if (!entry) return false;
+  entry->doubles = {color.red / kFull, color.green / kFull, color.blue / kFull};
+  entry->strings3[0] = name.ToUtf8();
+  m_found.clear();
+  return true;
+}
+
+void COLOR_table::SetColorNumbers(JLTab<int32_t> indices) {
+  if (const auto area = FindValue<RM_int_record_area>(kColorNumbers)) {
+    area->value = std::move(indices);
+  } else {
+    GetOptPointerValue().AddIntRecordArea(kColorNumbers, std::move(indices));
+  }
 }
 
 void RM_sketch_color_prefs::Serialize(Flux& f) {

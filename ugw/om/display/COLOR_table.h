@@ -2,7 +2,9 @@
 #pragma once
 
 #include <map>
+#include <optional>
 
+#include "sources/util/BaseTypes/text/Dtk_string.h"
 #include "sources/util/BaseTypes/values/Dtk_RGB.h"
 #include "ugw/om/base/RM_entity.h"
 
@@ -15,7 +17,22 @@ struct COLOR_table : Named<"UGS::COLOR_table", RM_entity> {
   // don't matter.
   uint16_t FindNearestColor(const Dtk_RGB& color);
 
+  struct NamedColor {
+    Dtk_RGB color;
+    Dtk_string name;
+  };
+  std::optional<NamedColor> GetColor(size_t index) const;  // nothing where the palette has none
+
+  // False, and nothing changes, where the palette has no colour.
+  bool SetPaletteColor(size_t index, const Dtk_RGB& color, const Dtk_string& name);
+
+  // The preferred colours: for each colour number an index into the palette.
+  void SetColorNumbers(JLTab<int32_t> indices);
+
  private:
+  ShaPtr<CLRDEF> GetEntry(size_t index) const;  // or null
+  uint16_t SearchNearestColor(const Dtk_RGB& color) const;
+
   std::map<Dtk_RGB, uint16_t> m_found;
 };
 

@@ -98,7 +98,8 @@ void FACET_int_topology_data::SerializeCounts45(Flux& f) {
 void FACET_int_topology_data::SerializeLaterCounts(Flux& f) {
   f(constant<int8_t>(0), constant<int16_t>(-1), constants<int8_t>(0, 3), constant<int32_t>(-1));
   f(constant<int8_t>(0), count, constants<int32_t>(0, 3), constant<int32_t>(1), body);
-  f(constant<int32_t>(3), constant<int32_t>(count - 1), constants<int32_t>(0, 8));
+  const int32_t lastTriangle = std::max(count, 0) - 1;  // a count that was read may be anything
+  f(constant<int32_t>(3), constant(lastTriangle), constants<int32_t>(0, 8));
   f(constant<int8_t>(1), constant<int16_t>(0));
 }
 

@@ -5,8 +5,8 @@
 namespace Dtk_Ugw::UGS::Facet::JT {
 
 BodyLOD::BodyLOD(int32_t color) : first{0}, colors{color}, third{0} {
-  constexpr float kQuarterTurn = 0.785398F;  // of a half one, in radians
-  tolerances = {0.0005F, kQuarterTurn, 1000.0F, 0.0005F, 0.0F, 0.0F};
+  constexpr float kAngle = 0.785398F;  // 45 degrees; the file has just these six digits
+  tolerances = {0.0005F, kAngle, 1000.0F, 0.0005F, 0.0F, 0.0F};
 }
 
 void BodyLOD::Serialize(Flux& f) {

@@ -22,7 +22,7 @@ void CM_part::AddToNodeLists(ShaPtr<CM_EID_NODE> eidNode, ShaPtr<CM_KI_NODE> kiN
 void CM_part::ChainFeatures() {
   for (size_t i = 0; i < features.size(); ++i) {
     if (i > 0) features[i - 1]->SetOwner(features[i]);
-    features[i]->index = static_cast<int32_t>(i);
+    features[i]->featureIndex = static_cast<int32_t>(i);
   }
 }
 
@@ -40,7 +40,7 @@ void CM_part::RebuildFeatureList() {
 }
 
 void CM_part::Serialize(Flux& f) {
-  if (!f.IsReading() && !f.IsReleasing()) ChainFeatures();
+  if (f.IsWriting()) ChainFeatures();
   StrongLink<FEATURE_RECORD> firstFeature;
   if (!features.empty()) firstFeature = features.front();
   auto bodyReference = firstBodyReference;  // it stands in the file twice

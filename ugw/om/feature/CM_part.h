@@ -23,6 +23,7 @@ struct CM_part : Named<"UGS::CM_part", OM::VersionedObject> {
 
   // Puts the other features behind the first one. To be called once, when the block is read.
   void RebuildFeatureList();
+  void PrepareForSave() override { RebuildFeatureList(); }
 
   void Serialize(Flux& f) override;
   void CollectReferencedObjects(ReferencedObjects& objects) const override;

@@ -14,7 +14,7 @@ ShaPtr<OM::StorableObject> OwnerAt(const CM_GENERIC_NODE& node) {
   const auto* listed = dynamic_cast<const CM_NODE*>(&node);
   if (!listed) return nullptr;
   const auto* reference = dynamic_cast<const CM_reference*>(listed->object.Target().get());
-  return reference ? reference->owner.GetTarget() : nullptr;
+  return reference ? reference->GetReferencedObject() : nullptr;
 }
 
 }  // namespace

@@ -3,12 +3,27 @@
 #include "ugw/serial/Constants.h"
 
 namespace Dtk_Ugw::UGS {
+namespace {
+
+constexpr uint16_t kListOfFeatures = 205;
+constexpr int32_t kMaskWithBody = 0x1FFF, kMaskWithoutBody = 0x1FFD;
+
+// The later formats end with a run of flags that follow from the kind of the feature.
+void SerializeFlagsOfKind(Flux& f, std::string_view kind) {
+  const bool isBrep = kind == "BREP", isStub = kind == "DELETE";
+  FixedBytes<27> flags{};
+  flags.bytes[isStub ? 20 : 12] = std::byte(isStub ? 5 : 2);
+  flags.bytes[22] = flags.bytes[24] = std::byte{isBrep};
+  f(flags, constant<int32_t>(isBrep || isStub));
+}
+
+}  // namespace
 
 void FEATURE_RECORD::Init(const char* newKind, ShaPtr<FEATURE_PARMS> newParameters) {
   versionMin = versionMax = 1;
   SetRecordFlags(0, 3, 0);
-  indexInRMPartTab = 205;
-  featureMask = 0x1FFD;
+  indexInRMPartTab = kListOfFeatures;
+  featureMask = kMaskWithoutBody;
   kind = newKind;
   parameters = std::move(newParameters);
 }
@@ -31,7 +46,7 @@ void FEATURE_RECORD::InitSplineFeature(Tail spline) {
 
 void FEATURE_RECORD::InitBrepFeature(UGBLOCID block, ParasolidNID groupNodeId, ShaPtr<BREF> body) {
   Init("BREP", std::make_shared<BREP_PARMS>());
-  featureMask = 0x1FFF;
+  featureMask = kMaskWithBody;
   shortValues = {0, 1, 1, 1};
   brepDatas = {{block, groupNodeId, ParasolidType::kBrepData}};
   bodyReferences = {std::make_shared<CM_BREF_DATA>(std::move(body))};
@@ -71,8 +86,8 @@ void FEATURE_RECORD::SerializeFormat45(Flux& f) {
   f(edgeList, constant<int32_t>(-1), spareLink, kind, parameters);
   f(constants<int32_t>(-1, 10), spareLinks, constants<int8_t>(0, 3));
   f(brepDatas, bodyReferences, constant<int8_t>(0), constant<int32_t>(-1), moreSpareLinks);
-  f(faceList, featureMask, tail, constants<int32_t>(-1, 2), index, constants<int32_t>(0, 3));
-  f(shortValues, constant<int8_t>(0));
+  f(faceList, featureMask, tail, constants<int32_t>(-1, 2), featureIndex);
+  f(constants<int32_t>(0, 3), shortValues, constant<int8_t>(0));
 }
 
 void FEATURE_RECORD::SerializeLaterFormat(Flux& f) {
@@ -81,14 +96,9 @@ void FEATURE_RECORD::SerializeLaterFormat(Flux& f) {
   if (f.format() == 49) return f(constants<int8_t>(0, 49));
 
   f(constants<int8_t>(0, 4), constant<int16_t>(-1), constant<int8_t>(0), constant<int16_t>(-1));
-  f(constant<int8_t>(0), constant<int16_t>(-1), tail, index, featureMask, constant<int32_t>(0));
-  f(constants<int32_t>(-1, 2));
-
-  const bool isBrep = kind.text == "BREP", isStub = kind.text == "DELETE";
-  FixedBytes<27> flags{};
-  flags.bytes[isStub ? 20 : 12] = std::byte(isStub ? 5 : 2);
-  flags.bytes[22] = flags.bytes[24] = std::byte{isBrep};
-  f(flags, constant<int32_t>(isBrep || isStub));
+  f(constant<int8_t>(0), constant<int16_t>(-1), tail, featureIndex, featureMask);
+  f(constant<int32_t>(0), constants<int32_t>(-1, 2));
+  SerializeFlagsOfKind(f, kind.text);
 }
 
 void FEATURE_RECORD::CollectReferencedObjects(ReferencedObjects& objects) const {

@@ -18,7 +18,7 @@ struct FEATURE_RECORD : Named<"UGS::FEATURE_RECORD", RM_entity> {
   JLTab<SubBloc<CM_BREF_DATA>> bodyReferences;  // these bodies
   StrongLink<OM::StorableObject> tail;          // of a datum plane or axis
   int32_t featureMask = 0;
-  int32_t index = 0;  // among the features of the part
+  int32_t featureIndex = 0;  // among the features of the part
   FixedSizeTab<int16_t, 4> shortValues;
 
   StrongLink<OM::StorableObject> spareLink;                          // format 45

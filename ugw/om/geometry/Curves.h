@@ -60,7 +60,7 @@ struct ELLIPSE : Named<"UGS::ELLIPSE", CONIC> {
 struct BCURVE : Named<"UGS::BCURVE", WireFrame::Curve> {
   struct Shape {
     int32_t degree = 0;
-    std::vector<double> knots;  // one for each repetition
+    std::vector<double> knots;  // one for each repetition; the last is greater than the first
     std::vector<double> poles;  // w x, w y, w z, w; all w are 1 for a polynomial curve
   };
 

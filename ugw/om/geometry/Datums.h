@@ -74,12 +74,12 @@ struct CSYSTEM : Named<"UGS::CSYSTEM", SO> {
 
 // A datum axis. Its two ends are among its record areas.
 struct DAXIS : Named<"UGS::DAXIS", SO> {
-  // Axis 1, 2 or 3 of an axis system, else 0. The direction leads from one end to the other.
   DAXIS() = default;
+  // Axis 1, 2 or 3 of an axis system, else 0. The direction leads from one end to the other.
   DAXIS(const Dtk_Axis& axis, int32_t number);
 
   FixedSizeTab<double, 3> sizes;
-  int16_t definition = 0;  // -1: none
+  int16_t definition = 0;  // the class of a sub-object; -1, none, in an axis that is written
   int32_t number = 0;
   int8_t flagA = 0, flagB = 0;  // 1 for those of an axis system
 

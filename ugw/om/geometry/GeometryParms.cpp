@@ -28,6 +28,7 @@ void CSYSTEM_xform_parms::Serialize(Flux& f) {
 
 void DIRR_plane_parms::Serialize(Flux& f) {
   DIRR_parms::Serialize(f);
+  if (f.format() != 45) f(numbers);
   f(plane, flag);
 }
 

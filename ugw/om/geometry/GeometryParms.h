@@ -11,7 +11,6 @@ namespace Dtk_Ugw::UGS {
 struct CSYSTEM;
 struct POINT;
 struct SCALAR;
-struct Tail2;
 struct XFORM;
 
 struct SO_parms : Named<"UGS::SO_parms", OM::SubObject> {
@@ -36,6 +35,7 @@ struct CSYSTEM_xform_parms : Named<"UGS::CSYSTEM_xform_parms", CSYSTEM_parms> {
 struct DIRR_parms : Named<"UGS::DIRR_parms", SO_parms> {};
 
 struct DIRR_plane_parms : Named<"UGS::DIRR_plane_parms", DIRR_parms> {
+  FixedSizeTab<int16_t, 2> numbers;  // not in format 45
   StrongLink<OM::StorableObject> plane;
   int8_t flag = -1;
 

@@ -27,7 +27,7 @@ void LAYER_parameter::SetLayerMasks(const LayerMasks& masks) {
 }
 
 void LAYER_parameter::Serialize(Flux& f) {
-  if (f.format() == 45 && !f.IsReading()) StoreMasksInArea();
+  if (f.format() == 45 && f.IsWriting()) StoreMasksInArea();
   RM_entity::Serialize(f);
   if (f.format() == 45 && f.IsReading()) TakeMasksFromArea();
   if (f.format() < 60) return;

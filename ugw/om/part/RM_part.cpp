@@ -4,6 +4,7 @@
 #include <cassert>
 
 #include "ugw/om/part/ParameterRecords.h"
+#include "ugw/om/part/PartLists.h"
 #include "ugw/serial/Constants.h"
 #include "ugw/serial/RawData.h"
 
@@ -14,8 +15,6 @@ namespace {
 constexpr int kFirstWithCodes = 51;
 constexpr size_t kFixedPlaces = 256;
 constexpr uint16_t kIndexOfOtherLists = 94;
-
-constexpr int32_t kPartAttributes = 11;
 
 }  // namespace
 
@@ -61,7 +60,7 @@ void RM_part::PrepareForSave() {
   }
   m_hasAllRecords = true;
 
-  const auto attributes = GetFirstInPartTab(kPartAttributes);
+  const auto attributes = GetFirstInPartTab(PartList::kPartAttributes);
   if (attributes) attributes->RemoveOptPointerValues("m_userAttributeList");
 }
 

@@ -13,7 +13,11 @@ struct ES_base_reference_set : Named<"UGS::ES_base_reference_set", SO> {
   void Serialize(Flux& f) override;
 };
 
-// The sets of format 45 keep their members among their record areas.
+// The sets of format 45 keep all they have among their record areas. This gives a new one its
+// name, its orientation, the origin and its members, and links each member back to it.
+void FillReferenceSet(const ShaPtr<ES_base_reference_set>& set, std::string_view name,
+                      ShaPtr<RM_entity> orientation, const std::vector<ShaPtr<RM_entity>>& members);
+
 struct ASSY_reference_set : Named<"UGS::ASSY_reference_set", ES_base_reference_set> {
   using Named::Named;
 };
@@ -51,7 +55,11 @@ struct ReferenceSetContents : Named<"UGS::Assy::ReferenceSetContents", OM::Tagge
   void Serialize(Flux& f) override;
 };
 
-// The set of the later formats.
+// Adds to the contents behind a link; they are made with the first member.
+void AddMembers(StrongLink<ReferenceSetContents>& contents,
+                const std::vector<ShaPtr<RM_entity>>& members);
+
+// The set of the later formats. Curves, points and datums stand with the solid bodies.
 struct ReferenceSet : Named<"UGS::Assy::ReferenceSet", ES_base_reference_set> {
   explicit ReferenceSet(bool hasMembers = false) : Named(hasMembers) { SetRecordFlags(0, 3, 0); }
 
@@ -79,8 +87,12 @@ struct CSET : Named<"UGS::CSET", RM_entity> {
   JLTab<StrongLink<OM::StorableObject>> firstLinks, members;
   int16_t number = -1;
 
+  void SetMember(ShaPtr<OM::StorableObject> member);  // the only one from then on
+
   void Serialize(Flux& f) override;
   void CollectReferencedObjects(ReferencedObjects& objects) const override { objects.Add(members); }
 };
+
+ShaPtr<CSET> MakeComponentSet(std::string_view name, ShaPtr<OM::StorableObject> memberOrNull);
 
 }  // namespace Dtk_Ugw::UGS

@@ -52,6 +52,9 @@ struct ClassEntry {
 
 template <class T>
 constexpr ClassEntry BaseOnly() {
+  // A block makes all its objects before it reads one, and a few damaged bytes can ask for many.
+  static_assert(sizeof(T) <= 4096, "large members are made when they have been read");
+
   ClassEntry entry{T::kClassName, T::Base::kClassName, nullptr, nullptr};
   if constexpr (std::derived_from<T, OM::StorableObject> && std::default_initializable<T>) {
     entry.makeUnread = [](std::string_view className) -> ShaPtr<OM::StorableObject> {

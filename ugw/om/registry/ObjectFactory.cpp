@@ -7,11 +7,7 @@
 namespace Dtk_Ugw::UGS {
 namespace {
 
-struct UnreadClass {
-  std::string_view name, readAs;
-};
-
-// Classes without a class of their own here. The bases among them are never made bare.
+// The bases among them are never made bare.
 constexpr UnreadClass kUnreadClasses[] = {
     {"UGS::OM::StorableObject", "UGS::OM::StorableObject"},
 
@@ -92,6 +88,8 @@ const ClassEntry* FindReadAs(std::string_view name) {
 }
 
 }  // namespace
+
+std::span<const UnreadClass> UnreadClasses() { return kUnreadClasses; }
 
 ShaPtr<OM::StorableObject> CreateStorableObject(std::span<const std::string_view> ancestry) {
   for (std::string_view name : ancestry) {

@@ -13,6 +13,12 @@ namespace Dtk_Ugw::UGS {
 // certain other classes and where only a base is known. Null when no name leads to anything.
 ShaPtr<OM::StorableObject> CreateStorableObject(std::span<const std::string_view> ancestry);
 
+// A class without a class of its own here: its records are read as a base and keep the rest.
+struct UnreadClass {
+  std::string_view name, readAs;
+};
+std::span<const UnreadClass> UnreadClasses();
+
 // Null for a class that isn't modelled: nobody could tell where its bytes end.
 ShaPtr<OM::SubObject> CreateSubObject(std::string_view className);
 

@@ -21,6 +21,11 @@ void CM_reference::Serialize(Flux& f) {
   f(constant<int32_t>(0));
 }
 
+FACE_REFERENCE::FACE_REFERENCE() {
+  entity.type = ParasolidType::kFace;
+  otherID = 1;
+}
+
 FACE_REFERENCE::FACE_REFERENCE(ShaPtr<OM::StorableObject> owner, ShaPtr<FEATURE_RECORD> feature,
                                UGBLOCID block, ParasolidNID nodeId, int32_t otherID)
     : Named(2, std::move(owner), std::move(feature), {block, nodeId, ParasolidType::kFace},

@@ -19,6 +19,8 @@ struct CM_reference : Named<"UGS::CM_reference", CM_object> {
   StrongLink<OM::StorableObject> spareLink;  // format 45
   SubBloc<OM::SubObject> spareObject;        // format 45
 
+  ShaPtr<OM::StorableObject> GetReferencedObject() const { return owner.GetTarget(); }
+
   void Serialize(Flux& f) override;
   void CollectReferencedObjects(ReferencedObjects& objects) const override { objects.Add(owner); }
 
@@ -29,7 +31,7 @@ struct CM_reference : Named<"UGS::CM_reference", CM_object> {
 };
 
 struct FACE_REFERENCE : Named<"UGS::FACE_REFERENCE", CM_reference> {
-  FACE_REFERENCE() = default;
+  FACE_REFERENCE();
   // A face of a body, and a face without one.
   FACE_REFERENCE(ShaPtr<OM::StorableObject> owner, ShaPtr<FEATURE_RECORD> feature, UGBLOCID block,
                  ParasolidNID nodeId, int32_t otherID);

@@ -9,15 +9,17 @@ namespace {
 constexpr int32_t kUnitsArea = 0x10040;         // 0, density units
 constexpr int32_t kTolerancesArea = 0xC040020;  // density, distance and angle tolerance
 
-// Sets a value of such an area. The area must have the size that a new record gives it.
+// Sets a value of such an area. False unless the area has the size that a new record gives it.
 template <class Area, class T>
-void SetInArea(const Parameter& record, int32_t code, size_t size, size_t i, T value) {
+bool SetInArea(const Parameter& record, int32_t code, size_t size, size_t i, T value) {
   const auto area = record.FindValue<Area>(code);
-  if (area && area->value.size() == size) area->value[i] = value;
+  if (!area || area->value.size() != size) return false;
+  area->value[i] = value;
+  return true;
 }
 
-void SetTolerance(const Parameter& record, size_t i, double value) {
-  SetInArea<RM_double_record_area>(record, kTolerancesArea, 3, i, value);
+bool SetTolerance(const Parameter& record, size_t i, double value) {
+  return SetInArea<RM_double_record_area>(record, kTolerancesArea, 3, i, value);
 }
 
 }  // namespace
@@ -91,8 +93,7 @@ void Parameter::SetParameter0(double newDensity, int32_t newDensityUnits, int fo
     densityUnits = newDensityUnits;
     return;
   }
-  SetTolerance(*this, 0, newDensity);
-  if (newDensityUnits == -1) return;
+  if (!SetTolerance(*this, 0, newDensity) || newDensityUnits == -1) return;
   SetInArea<RM_int_record_area>(*this, kUnitsArea, 2, 1, newDensityUnits);
 }
 

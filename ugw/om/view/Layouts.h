@@ -47,7 +47,7 @@ struct LAYOUT_view_cache : Named<"UGS::LAYOUT_view_cache", OM::StorableObject> {
   FixedSizeTab<double, 12> matrix;
   FixedSizeTab<double, 12> placement = {0, 0, 0, 1, 0, 0,
                                         0, 1, 0, 0, 0, 1};  // origin, X, Y, Z axis
-  SubBloc<OM::SubObject> perspective;
+  SubBloc<OM::SubObject> perspective;  // a VIEW_perspective_relative; other readers need it
   StrongLink<VIEW_base> view;
   StrongLink<Display::Camera> camera;
 

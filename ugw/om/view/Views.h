@@ -15,7 +15,8 @@ struct VIEW_reference_class : Named<"UGS::VIEW_reference_class", OM::SubObject> 
 struct VIEW_parametric_base : Named<"UGS::VIEW_parametric_base", VIEW_reference_class> {};
 struct VIEW_modeling : Named<"UGS::VIEW_modeling", VIEW_parametric_base> {};
 
-// The model in one of the standard views.
+// The model in one of the standard views. One that is written must have both sub-objects: other
+// readers take some of the bytes behind them for a part of these.
 struct VIEW_canned : Named<"UGS::VIEW_canned", VIEW_modeling> {
   SubBloc<OM::SubObject> parameters;   // a VIEW_parametric
   SubBloc<OM::SubObject> perspective;  // a VIEW_perspective_relative

@@ -56,7 +56,7 @@ struct Entry {
   std::array<char16_t, 32> name = {};
   uint16_t nameBytes = 0;  // with the closing zero
   EntryKind kind = EntryKind::kUnused;
-  uint8_t isBlack = 1;  // a tree without red entries needs no balance
+  uint8_t isBlack = 0;
   uint32_t left = kNoEntry;
   uint32_t right = kNoEntry;
   uint32_t child = kNoEntry;
@@ -114,6 +114,7 @@ Entry NamedEntry(std::u16string_view name, EntryKind kind) {
   std::ranges::copy(name, entry.name.begin());
   entry.nameBytes = static_cast<uint16_t>(2 * (name.size() + 1));
   entry.kind = kind;
+  entry.isBlack = 1;  // a tree without red entries needs no balance
   return entry;
 }
 

@@ -105,7 +105,10 @@ struct Dtk_OutputFile::State {
   bool Open(int descriptor) {
     if (descriptor < 0) return false;
     stream = OpenStream(descriptor);
-    if (!stream) return close(descriptor), false;
+    if (!stream) {
+      close(descriptor);
+      return false;
+    }
     return std::setvbuf(stream, buffer.get(), _IOFBF, kBufferSize) == 0;
   }
 

@@ -10,7 +10,8 @@
 
 // The file is written beside its target and takes its name when it is whole: whatever fails before
 // leaves what was there, and nothing else in the folder. A link is followed to its target; the new
-// file has the rights of the old one. Devices and pipes are written directly.
+// file has the rights of the old one. Devices and pipes are written directly. Nobody waits for the
+// disk: when the bytes arrive there is up to the file system.
 class Dtk_OutputFile {
  public:
   // Empty when nothing can be written there. The target is not touched.

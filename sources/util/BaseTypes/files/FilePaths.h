@@ -31,8 +31,12 @@ int dtk_CopyFile(const Dtk_string& destination, const Dtk_string& source);
 bool dtk_PathExists(const Dtk_string& path);  // a file or a folder
 bool dtk_CanReadFile(const Dtk_string& path);
 bool dtk_CanWriteFile(const Dtk_string& path);  // leaves everything as it was
-void dtk_SanitizeFileName(Dtk_string& name);
+void dtk_SanitizeFileName(Dtk_string& name);    // "_" for blanks and for * ? " < > | /
 
 Dtk_Result<int64_t> dtk_GetStreamSize(std::FILE* stream);  // the position stays
 // Copies what is left of both sources, either of which may be null, and flushes. 0 or -2.
 int dtk_AppendStreams(std::FILE* destination, std::FILE* first, std::FILE* second);
+// Lines of text are copied as any other bytes.
+inline int dtk_AppendStreamLines(std::FILE* destination, std::FILE* first, std::FILE* second) {
+  return dtk_AppendStreams(destination, first, second);
+}

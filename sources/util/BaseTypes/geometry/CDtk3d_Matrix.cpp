@@ -129,7 +129,13 @@ CDtk3d_Matrix operator*(CDtk3d_Matrix a, double factor) { return a *= factor; }
 CDtk3d_Matrix operator/(CDtk3d_Matrix a, double divisor) { return a /= divisor; }
 
 std::optional<Dtk_dir> dtk_Solve3x3(const CDtk3d_Matrix& matrix, const Dtk_dir& rightSide) {
-  const Dtk_dir a = matrix.GetColumn(0), b = matrix.GetColumn(1), c = matrix.GetColumn(2);
+  return dtk_Solve3x3Columns({matrix.GetColumn(0), matrix.GetColumn(1), matrix.GetColumn(2)},
+                             rightSide);
+}
+
+std::optional<Dtk_dir> dtk_Solve3x3Columns(const std::array<Dtk_dir, 3>& columns,
+                                           const Dtk_dir& rightSide) {
+  const auto& [a, b, c] = columns;
   const double determinant = Dtk_dir::TripleProduct(a, b, c);
   if (!(std::abs(determinant) > kSingularDeterminant)) return std::nullopt;
   return Dtk_dir(Dtk_dir::TripleProduct(rightSide, b, c), Dtk_dir::TripleProduct(a, rightSide, c),

@@ -66,3 +66,5 @@ CDtk3d_Matrix operator/(CDtk3d_Matrix a, double divisor);
 // The x with matrix * x = rightSide, x as a column. Nothing when the determinant is not above 1e-13
 // in size.
 std::optional<Dtk_dir> dtk_Solve3x3(const CDtk3d_Matrix& matrix, const Dtk_dir& rightSide);
+std::optional<Dtk_dir> dtk_Solve3x3Columns(const std::array<Dtk_dir, 3>& columns,
+                                           const Dtk_dir& rightSide);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "geom/numeric/DenseSystem.h"
+#include "sources/util/BaseTypes/Dtk_Exception.h"
 
 namespace {
 
@@ -25,16 +26,13 @@ Dtk_matrix Dtk_matrix::Identity(size_t size) {
 }
 
 Dtk_matrix Dtk_matrix::operator+(const Dtk_matrix& other) const {
+  if (m_rows != other.m_rows || m_columns != other.m_columns) dtk_ThrowOutOfRange();
   Dtk_matrix sum = *this;
   for (size_t i = 0; i < m_elements.size(); ++i) sum.m_elements[i] += other.m_elements[i];
   return sum;
 }
 
-Dtk_matrix Dtk_matrix::operator-(const Dtk_matrix& other) const {
-  Dtk_matrix difference = *this;
-  for (size_t i = 0; i < m_elements.size(); ++i) difference.m_elements[i] -= other.m_elements[i];
-  return difference;
-}
+Dtk_matrix Dtk_matrix::operator-(const Dtk_matrix& other) const { return *this + other * -1; }
 
 Dtk_matrix Dtk_matrix::operator*(double factor) const {
   Dtk_matrix product = *this;
@@ -42,7 +40,7 @@ Dtk_matrix Dtk_matrix::operator*(double factor) const {
   return product;
 }
 
-Dtk_matrix Dtk_matrix::operator*(const Dtk_matrix& other) const {
+Dtk_matrix Dtk_matrix::Multiply(const Dtk_matrix& other) const {
   return NewProduct(other).value_or(Identity(1));
 }
 
@@ -93,6 +91,11 @@ bool Dtk_matrix::Invert() {
   return true;
 }
 
+bool Dtk_matrix::Invert3x3() {
+  std::optional<Dtk_matrix> block = SubMatrix({0, 2, 0, 2});
+  return block && block->Invert() && Paste(*block, 0, 0) == 0;
+}
+
 bool Dtk_matrix::IsIdentity4() const { return *this == Identity(4); }
 
 bool Dtk_matrix::operator==(const Dtk_matrix& other) const {
@@ -110,6 +113,15 @@ std::optional<Dtk_matrix> Dtk_matrix::SubMatrix(const Block& block) const {
     std::copy_n((*this)[firstRow + row] + firstColumn, part.m_columns, part[row]);
   }
   return part;
+}
+
+std::optional<Dtk_matrix> Dtk_matrix::Minor(size_t row) const {
+  if (row >= m_rows || m_columns == 0) return std::nullopt;
+  Dtk_matrix rest(m_rows - 1, m_columns - 1);
+  for (size_t i = 0; i < rest.m_rows; ++i) {
+    std::copy_n((*this)[i < row ? i : i + 1] + 1, rest.m_columns, rest[i]);
+  }
+  return rest;
 }
 
 int Dtk_matrix::Paste(const Dtk_matrix& source, size_t row, size_t column) {

@@ -26,18 +26,24 @@ class Dtk_matrix : public Dtk_Object {
   double& operator()(size_t row, size_t column) { return (*this)[row][column]; }
   double operator()(size_t row, size_t column) const { return (*this)[row][column]; }
 
-  Dtk_matrix operator+(const Dtk_matrix& other) const;  // of the same size, also for -
+  // Sum and difference throw "Out Of Range" for a matrix of another size.
+  Dtk_matrix operator+(const Dtk_matrix& other) const;
   Dtk_matrix operator-(const Dtk_matrix& other) const;
   Dtk_matrix operator*(double factor) const;
-  Dtk_matrix operator*(
-      const Dtk_matrix& other) const;  // the 1x1 matrix [1] when the sizes don't fit
-  std::optional<Dtk_matrix> NewProduct(const Dtk_matrix& other) const;  // nothing when they don't
+
+  // For sizes that don't fit the product is nothing; the other two give the 1x1 matrix [1].
+  std::optional<Dtk_matrix> NewProduct(const Dtk_matrix& other) const;
+  [[nodiscard]] Dtk_matrix Multiply(const Dtk_matrix& other) const;
+  Dtk_matrix operator*(const Dtk_matrix& other) const { return Multiply(other); }
+
   void Negate();
   void SetZero();
   void Transpose();
 
-  double Determinant() const;
-  bool Invert();  // false when it is singular, and then the matrix stays
+  double Determinant() const;  // 0 unless it is square
+  // False when there is no finite inverse, and then the matrix stays.
+  bool Invert();
+  bool Invert3x3();  // the block at the top left
   bool IsIdentity4() const;
   bool operator==(const Dtk_matrix& other) const;  // within 1e-8
 
@@ -45,6 +51,7 @@ class Dtk_matrix : public Dtk_Object {
     size_t firstRow, lastRow, firstColumn, lastColumn;  // bounds included
   };
   std::optional<Dtk_matrix> SubMatrix(const Block& block) const;
+  std::optional<Dtk_matrix> Minor(size_t row) const;  // without this row and the first column
   int Paste(const Dtk_matrix& source, size_t row, size_t column);  // 0, or -1 when it doesn't fit
 
  private:

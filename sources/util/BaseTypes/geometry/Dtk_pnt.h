@@ -76,6 +76,7 @@ struct Dtk_dir : Dtk_pnt {
     return a.DotProduct(b.CrossProduct(c));
   }
   double SquareNorm() const { return DotProduct(*this); }
+  bool IsYPositive() const { return y > 0; }
   double ComponentAlong(const Dtk_dir& axis) const;  // an axis of any length but 0
 
   double Normalize();   // returns the length; a zero vector stays
@@ -90,7 +91,7 @@ struct Dtk_dir : Dtk_pnt {
   [[nodiscard]] Dtk_dir Rotate(const Dtk_dir& axis, double angle) const;
   [[nodiscard]] Dtk_dir AnyPerpendicular() const;  // of length 1
   [[nodiscard]] Dtk_dir AnyPerpendicularUnscaled() const;
-  double PolarAngle(double tolerance = 0) const;  // of (x, y), from 0 up to 2 pi
+  double PolarAngle(double tolerance = 0) const;  // of (x, y), from 0 to below 2 pi
 
   // Derivatives of a x b, of v / |v| and of |v|. For a v shorter than 1e-4 the derivatives of
   // v / |v| are v itself.
@@ -157,7 +158,8 @@ struct Dtk_Turn {
   Dtk_dir from, to, axis;
 };
 
-// From 0 up to 2 pi, right-handed about the axis. Less than the tolerance on either side of 0 is 0.
+// From 0 to below 2 pi, right-handed about the axis. Less than the tolerance on either side of 0 is
+// 0.
 double AngleAroundAxis(const Dtk_Turn& turn, double tolerance = 0);
 
 // Negative against the right hand, and at most a right angle: wider turns count as one.

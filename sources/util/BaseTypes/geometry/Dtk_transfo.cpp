@@ -32,6 +32,10 @@ Dtk_transfo::Dtk_transfo(const Dtk_matrix& m)
   if (m.ColumnCount() > 3) m_origin = {m(0, 3), m(1, 3), m(2, 3)};
 }
 
+Dtk_transfo::Dtk_transfo(std::span<const double, 13> n)
+    : Dtk_transfo({n[0], n[1], n[2]}, {n[3], n[4], n[5]}, {n[6], n[7], n[8]}, {n[9], n[10], n[11]},
+                  n[12]) {}
+
 Dtk_matrix Dtk_transfo::ToMatrix() const {
   const Dtk_pnt columns[] = {m_scale * m_x, m_scale * m_y, m_scale * m_z, m_origin};
   Dtk_matrix matrix;
@@ -112,4 +116,21 @@ void Dtk_transfo::SetAxisRotation(const Dtk_dir& axis, double angle) {
 void Dtk_transfo::RotateInXYPlane(double angle) {
   m_x = std::cos(angle) * m_x + std::sin(angle) * m_y;
   m_y = m_z.CrossProduct(m_x);
+}
+
+Dtk_transfo operator+(const Dtk_transfo& a, const Dtk_transfo& b) {
+  return {a.GetXdir() + b.GetXdir(), a.GetYdir() + b.GetYdir(), a.GetZdir() + b.GetZdir(),
+          a.GetOrigin() + Dtk_dir(b.GetOrigin())};
+}
+
+Dtk_transfo operator-(const Dtk_transfo& a, const Dtk_transfo& b) { return a + b * -1; }
+
+Dtk_transfo operator*(const Dtk_transfo& t, double factor) {
+  return {factor * t.GetXdir(), factor * t.GetYdir(), factor * t.GetZdir(),
+          factor * Dtk_dir(t.GetOrigin())};
+}
+
+Dtk_transfo operator/(const Dtk_transfo& t, double divisor) {
+  return {t.GetXdir() / divisor, t.GetYdir() / divisor, t.GetZdir() / divisor,
+          t.GetOrigin() / divisor};
 }

@@ -11,9 +11,10 @@ namespace {
 // Points nearer to a plane are on it, and directions with less slope are parallel to it.
 constexpr double kOnPlane = 1e-8;
 
-// From 0 up to 2 pi, for an angle between -pi and pi.
+// From 0 to below 2 pi, for an angle between -pi and pi. A hair less than 0 must not round to 2 pi.
 double WrapAngle(double angle, double tolerance) {
-  if (angle < -tolerance) return angle + 2 * std::numbers::pi;
+  constexpr double kTurn = 2 * std::numbers::pi;
+  if (angle < -tolerance) return std::min(angle + kTurn, std::nextafter(kTurn, 0.0));
   return angle < tolerance ? 0 : angle;
 }
 

@@ -32,9 +32,16 @@ class Dtk_Log : public Dtk_Object {
   Dtk_tab<Dtk_LogMessage> GetWarnings(int component) const;
   Dtk_tab<Dtk_LogMessage> GetInformation(int component) const;
 
+  // What the conversion is to make.
+  void SetOutputFile(const Dtk_string& path) { m_data.m_OutputFileName = path; }
+  void SetTargetFormat(const Dtk_string& name) { m_data.m_OutputFormat = name; }
+  const Dtk_string& GetTargetFormat() const { return m_data.m_OutputFormat; }
+
+  // What it has made. Paths are kept as they are given; empty ones are left out.
   void AddOutputFile(const Dtk_string& path);
   // A file written on the way counts with the output file that it went into.
   void AddFileAlias(const Dtk_string& written, const Dtk_string& output);
+  // Entities by type. A second inventory replaces the first; one without a path gets a number.
   void AddFileInventory(const Dtk_string& path,
                         const Dtk_tab<std::pair<std::string_view, int>>& counts);
 

@@ -40,6 +40,14 @@ std::string Escaped(const Dtk_string& text) {
   return result;
 }
 
+// For the value of an attribute, which a quote would end, in an instruction, which "?>" would end.
+std::string Quoted(const Dtk_string& text) {
+  std::string result = Escaped(text);
+  ReplaceAll(result, "\"", "&quot;");
+  ReplaceAll(result, "?>", "?&gt;");
+  return '"' + result + '"';
+}
+
 // For texts that may hold anything: paths, names, messages.
 std::string Verbatim(const Dtk_string& text) {
   std::string result = XmlCharacters(text);
@@ -364,8 +372,8 @@ void XmlReport::Conversion() {
   };
   Section("Conversion", [&] {
     if (m_data.m_EndTime != 0) {
-      Line(Element("Start", dtk_FormatText("%10s", m_data.m_StartText.ToUtf8())));
-      Line(Element("End", dtk_FormatText("%10s", m_data.m_EndText.ToUtf8())));
+      Line(Element("Start", dtk_FormatText("%10s", Escaped(m_data.m_StartText))));
+      Line(Element("End", dtk_FormatText("%10s", Escaped(m_data.m_EndText))));
       Line(Element("Duration", DurationText(std::difftime(m_data.m_EndTime, m_data.m_StartTime))));
     }
     number("CPU_time", m_data.m_CpuTime);
@@ -387,9 +395,7 @@ Frame MakeFrame(const Dtk_LogData& data, bool isShort) {
   const Dtk_string sheet = data.m_StyleSheetFolder + data.m_StyleSheetName;
   if (!data.m_UseStyleSheetFile) {
     if (sheet.IsEmpty()) return {declaration, ""};
-    return {declaration + dtk_FormatText("<?xml-stylesheet type=\"text/xsl\" href=\"%s\"?>\n",
-                                         Escaped(sheet)),
-            ""};
+    return {declaration + "<?xml-stylesheet type=\"text/xsl\" href=" + Quoted(sheet) + "?>\n", ""};
   }
   if (!sheet.FileExists()) return {};
   std::ifstream file(dtk_SystemPath(sheet), std::ios::binary);

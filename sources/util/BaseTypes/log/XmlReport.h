@@ -1,8 +1,6 @@
 // The report of a log as an XML document.
 #pragma once
 
-#include <string>
-
 class Dtk_Log;
 struct Dtk_InternalLogData;
 

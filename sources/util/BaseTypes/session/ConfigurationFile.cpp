@@ -82,7 +82,7 @@ int dtk_ReadConfigurationFile(const Dtk_string& path, Dtk_Configuration& configu
   return dtkNoError;
 }
 
-int dtk_ConfigFileActivatesExceptions(const Dtk_string& path) {
+int Dtk_ConfigFileActivatesExceptions(const Dtk_string& path) {
   Dtk_Configuration configuration;
   dtk_ReadConfigurationFile(path, configuration);
   return configuration.ACTIVATE_EXCEPTION;

@@ -12,7 +12,7 @@
 int dtk_ReadConfigurationFile(const Dtk_string& path, Dtk_Configuration& configuration);
 
 // ACTIVATE_EXCEPTION in the file; 0 without it.
-int dtk_ConfigFileActivatesExceptions(const Dtk_string& path);
+int Dtk_ConfigFileActivatesExceptions(const Dtk_string& path);
 
 // "RGB,255,0,0" is red; everything else the undefined colour.
 Dtk_RGB dtk_ParseRGB(const Dtk_string& text);

@@ -93,6 +93,8 @@ Dtk_API::~Dtk_API() = default;
 
 Dtk_API* Dtk_API::GetAPI() { return g_session; }
 
+Dtk_string Dtk_API::GetVersionText() { return Dtk_string::FromInteger(kLibraryVersion); }
+
 int Dtk_API::StartAPI(const Dtk_string& temporaryFolder) {
   if (g_session) return dtkNoError;
   g_session = new Dtk_API();

@@ -28,6 +28,7 @@ class Dtk_API {
   static void StopAPI(bool report);  // with the report of its times in the log
   static Dtk_API* GetAPI();          // null without a session
   static bool IsStarted() { return GetAPI() != nullptr; }
+  static Dtk_string GetVersionText();  // of the library: "242"
 
   static const Dtk_Configuration& GetConfiguration();  // the session's, or the defaults
   Dtk_Configuration& EditConfiguration();

@@ -27,7 +27,7 @@ struct Dtk_Configuration {
   int stringFormat = 0;            // of names in transmit data
   bool switchA = true;             // see Dtk_API::IsConfigSwitchAClear
 
-  int CurveLimit3d() const;   // COURBE_LIM_3D, translated
+  int CurveLimit3d() const;   // COURBE_LIM_3D with 1 and 2 exchanged; 0 for an unknown value
   bool HasRgbColors() const;  // RGB_COLOR is 2
 
   bool operator==(const Dtk_Configuration&) const = default;

@@ -1,15 +1,12 @@
 #include "sources/util/BaseTypes/session/LogFile.h"
 
-#include <utility>
-
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 
 int LogFile::Open(const Dtk_string& name) {
   Close();
   m_stream = name == "stdout" ? stdout : name == "stderr" ? stderr : name.FOpen("w");
   m_name = name;
-  const std::string version = std::to_string(dtk_GetLibraryVersion());
-  const int status = Print("<DtkApiVersion>" + version + "<\\DtkApiVersion>");
+  const int status = Print("<DtkApiVersion>" + Dtk_API::GetVersionText() + "<\\DtkApiVersion>");
   if (status != dtkNoError) Close();
   return status;
 }

@@ -10,6 +10,16 @@
 #include "sources/util/BaseTypes/session/LogFile.h"
 #include "sources/util/BaseTypes/text/TextFormat.h"
 
+namespace {
+
+std::string ClockText(std::time_t calendar) {
+  std::tm time{};
+  localtime_r(&calendar, &time);
+  return dtk_FormatText("%02d:%02d:%02d", time.tm_hour, time.tm_min, time.tm_sec);
+}
+
+}  // namespace
+
 double dtk_GetCpuTime() {
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
@@ -21,11 +31,7 @@ double dtk_GetWallTime() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-std::string TimingReport::Moment::ClockText() const {
-  std::tm time{};
-  localtime_r(&calendar, &time);
-  return dtk_FormatText("%02d:%02d:%02d", time.tm_hour, time.tm_min, time.tm_sec);
-}
+std::string dtk_GetCurrentTimeText() { return ClockText(std::time(nullptr)); }
 
 std::string TimingReport::DurationLine(double seconds) {
   const Dtk_Duration time(seconds);
@@ -45,12 +51,12 @@ void TimingReport::Write(Dtk_Log& log, LogFile& file) const {
   Dtk_LogData& data = log.Data();
   data.m_StartTime = m_start.calendar;
   data.m_EndTime = end.calendar;
-  data.m_StartText = m_start.ClockText();
-  data.m_EndText = end.ClockText();
+  data.m_StartText = ClockText(m_start.calendar);
+  data.m_EndText = ClockText(end.calendar);
 
   file.Print("");
-  file.Print(dtk_FormatText("Start API     : %10s ", m_start.ClockText()));
-  file.Print(dtk_FormatText("End API       : %10s ", end.ClockText()));
+  file.Print(dtk_FormatText("Start API     : %10s ", ClockText(m_start.calendar)));
+  file.Print(dtk_FormatText("End API       : %10s ", ClockText(end.calendar)));
   file.Print(DurationLine(std::difftime(end.calendar, m_start.calendar)));
 
   if (Dtk_API::GetConfiguration().WRITE_MEMORY_IN_LOG_FILE == 0) return;

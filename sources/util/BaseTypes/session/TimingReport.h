@@ -4,13 +4,12 @@
 #include <ctime>
 #include <string>
 
-#include "sources/util/BaseTypes/text/Dtk_string.h"
-
 class Dtk_Log;
 class LogFile;
 
-double dtk_GetCpuTime();   // seconds that the process spent in user mode
-double dtk_GetWallTime();  // seconds since some moment in the past
+double dtk_GetCpuTime();               // seconds that the process spent in user mode
+double dtk_GetWallTime();              // seconds since some moment in the past
+std::string dtk_GetCurrentTimeText();  // "12:34:56", local time
 
 // The time runs from its construction.
 class TimingReport {
@@ -25,8 +24,6 @@ class TimingReport {
     std::time_t calendar = std::time(nullptr);
     double cpu = dtk_GetCpuTime();
     double wall = dtk_GetWallTime();
-
-    std::string ClockText() const;  // "12:34:56", local time
   };
 
   const Moment m_start;

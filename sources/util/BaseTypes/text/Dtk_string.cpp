@@ -7,6 +7,7 @@
 #include <charconv>
 #include <cmath>
 #include <optional>
+#include <ostream>
 
 #include "sources/util/BaseTypes/text/NumberText.h"
 #include "sources/util/BaseTypes/text/TextFormat.h"
@@ -148,9 +149,12 @@ std::string Dtk_string::ToUtf8() const {
   return bytes;
 }
 
-// A text that holds no number reads as 0, one with more behind its number as that number.
+std::ostream& operator<<(std::ostream& stream, const Dtk_string& text) {
+  return stream << (text.m_isNull ? "NULL" : text.ToUtf8());
+}
+
 Dtk_Result<int32_t> Dtk_string::ToDtkInt32() const {
-  if (m_isNull) return {dtkErrorAllocation};
+  if (m_isNull) return {Dtk_Status::kFailed};
   const std::string text = ToUtf8();
   const char* first = text.data() + std::min(text.find_first_not_of(" \t\r\n\v\f"), text.size());
   const char* const end = text.data() + text.size();
@@ -162,7 +166,7 @@ Dtk_Result<int32_t> Dtk_string::ToDtkInt32() const {
 }
 
 Dtk_Result<double> Dtk_string::ToDtkDouble64() const {
-  if (m_isNull) return {dtkErrorAllocation};
+  if (m_isNull) return {Dtk_Status::kFailed};
   return {dtkNoError, dtk_ParseReal(ToUtf8()).value_or(0)};
 }
 
@@ -189,7 +193,6 @@ int Dtk_string::nicmp(const Dtk_string& other, size_t count) const {
   return CompareNoCase(Units().substr(0, count), other.Units().substr(0, count));
 }
 
-// An empty text with nothing appended to it becomes null.
 Dtk_string& Dtk_string::operator+=(const Dtk_string& other) {
   if (other.m_isNull) return *this;
   m_text += other.m_text;
@@ -204,11 +207,17 @@ Dtk_string operator+(const Dtk_string& a, const Dtk_string& b) {
   return sum;
 }
 
+void Dtk_string::ncpy(const Dtk_string& other, size_t count) {
+  *this = other;
+  m_text.resize(std::min(count, m_text.size()));
+}
+
 void Dtk_string::ToUpper() { std::transform(m_text.begin(), m_text.end(), m_text.begin(), Upper); }
 
 void Dtk_string::ToLower() { std::transform(m_text.begin(), m_text.end(), m_text.begin(), Lower); }
 
 void Dtk_string::replace(char16_t from, char16_t to) {
+  if (to == 0) return m_text.resize(std::min(m_text.find(from), m_text.size()));
   std::replace(m_text.begin(), m_text.end(), from, to);
 }
 

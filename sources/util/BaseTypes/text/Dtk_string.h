@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <iosfwd>
 #include <string>
 #include <string_view>
 
@@ -12,7 +13,8 @@
 #include "sources/util/BaseTypes/Dtk_tab.h"
 
 // A null string and an empty one are different values. Positions and counts are those of 16-bit
-// units; -1 means none. The operations on paths accept "/" and "\" and write "/".
+// units; -1 means none. A text ends at its first zero unit, as in C. The operations on paths accept
+// "/" and "\" and write "/".
 class Dtk_string {
  public:
   Dtk_string() = default;                // null
@@ -36,9 +38,12 @@ class Dtk_string {
   bool IsNotNull() const { return !m_isNull; }
   bool IsEmpty() const { return m_text.empty(); }  // null or without a unit
   void Reset() { *this = Dtk_string(); }
+  // The index isn't checked. To cut a text use ncpy, never a zero unit.
   char16_t& operator[](int32_t i) { return m_text[static_cast<size_t>(i)]; }
   char16_t CharAt(int32_t i) const { return m_text[static_cast<size_t>(i)]; }
 
+  // The number at the start of the text, 0 when there is none. Status -1 for a null string,
+  // dtkErrorOutOfRange for an integer beyond 32 bits.
   Dtk_Result<int32_t> ToDtkInt32() const;
   Dtk_Result<double> ToDtkDouble64() const;
 
@@ -50,8 +55,13 @@ class Dtk_string {
   int ncmp(const Dtk_string& other, size_t count) const;
   int nicmp(const Dtk_string& other, size_t count) const;
 
+  // Null adds nothing. Two empty texts add up to null.
   Dtk_string& operator+=(const Dtk_string& other);
   friend Dtk_string operator+(const Dtk_string& a, const Dtk_string& b);
+  void cat(const Dtk_string& other) { *this = *this + other; }
+  void ncpy(const Dtk_string& other, size_t count);  // becomes the other's first units
+  void SetInteger(int64_t value) { *this = FromInteger(value); }
+  void AppendInteger(int64_t value) { *this += FromInteger(value); }
   void ToUpper();
   void ToLower();
   void replace(char16_t from, char16_t to);
@@ -89,6 +99,8 @@ class Dtk_string {
   int MakeDir() const;          // 0 or -1, as the two below
   int RemoveDir() const;
   int RemoveFile() const;
+
+  friend std::ostream& operator<<(std::ostream& stream, const Dtk_string& text);  // or "NULL"
 
  private:
   std::u16string m_text;

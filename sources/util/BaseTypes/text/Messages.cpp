@@ -6,25 +6,38 @@
 
 namespace {
 
-using AddMessage = void (Dtk_Log::*)(const Dtk_string& text, const Dtk_string& type, int component);
+constexpr int kOutputChannel = 0;
+constexpr int kErrorChannel = 1;
 
-void Report(AddMessage add, const Dtk_string& message, const Dtk_string& origin, int channel) {
-  Dtk_API* const session = Dtk_API::GetAPI();
-  if (!session) return;
-  (session->GetLog().*add)(message, origin, session->GetReadingDispatch().CurrentComponent());
-  if (channel == 0 || channel == 1) session->PrintToLogFile(message);
+void Print(const Dtk_string& message, int channel) {
+  if (channel == kOutputChannel || channel == kErrorChannel) dtk_TraceMessage(message);
 }
+
+int CurrentComponent(Dtk_API& session) { return session.GetReadingDispatch().CurrentComponent(); }
 
 }  // namespace
 
 void dtk_ReportMessage(const Dtk_string& message, const Dtk_string& origin) {
-  Report(&Dtk_Log::AddError, message, origin, 0);
+  Dtk_API* const session = Dtk_API::GetAPI();
+  if (session) session->GetLog().AddError(message, origin, CurrentComponent(*session));
+  dtk_TraceMessage(message);
 }
 
 void dtk_ReportWarning(const Dtk_string& message, const Dtk_string& origin, int channel) {
-  Report(&Dtk_Log::AddWarning, message, origin, channel);
+  Dtk_API* const session = Dtk_API::GetAPI();
+  if (session) session->GetLog().AddWarning(message, origin, CurrentComponent(*session));
+  Print(message, channel);
 }
 
 void dtk_ReportInfo(const Dtk_string& message, const Dtk_string& origin, int channel) {
-  Report(&Dtk_Log::AddInfo, message, origin, channel);
+  Dtk_API* const session = Dtk_API::GetAPI();
+  if (!session) return;
+  const int component =
+      channel == kOutputChannel ? CurrentComponent(*session) : Dtk_Log::kNoComponent;
+  session->GetLog().AddInfo(message, origin, component);
+  Print(message, channel);
+}
+
+void dtk_TraceMessage(const Dtk_string& message) {
+  if (Dtk_API* const session = Dtk_API::GetAPI()) session->PrintToLogFile(message);
 }

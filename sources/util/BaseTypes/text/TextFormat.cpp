@@ -12,6 +12,8 @@ namespace {
 
 using Integer = Dtk_FormatValue::Integer;
 
+constexpr std::string_view kLengthMarks = "hlLjzt";
+
 // What stands between the percent sign and its end, as in "%-8.3f".
 struct Conversion {
   bool left = false, plus = false, space = false, zeros = false;
@@ -47,8 +49,7 @@ Conversion TakeConversion(std::string_view& format) {
   }
   c.width = static_cast<size_t>(TakeNumber(format));
   if (Take(format, '.')) c.precision = TakeNumber(format);
-  while (Take(format, 'h') || Take(format, 'l') || Take(format, 'L')) {
-  }
+  format.remove_prefix(std::min(format.find_first_not_of(kLengthMarks), format.size()));
   if (!format.empty()) c.letter = format.front();
   format.remove_prefix(format.empty() ? 0 : 1);
   return c;

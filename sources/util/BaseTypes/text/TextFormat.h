@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <variant>
 
 // One value to print. It knows its type: length marks as in "%ld" have no effect, and a conversion
@@ -21,6 +22,8 @@ class Dtk_FormatValue {
   Dtk_FormatValue(T value)
       : m_value(Integer{static_cast<int64_t>(value),
                         static_cast<uint64_t>(value) & (~uint64_t{0} >> (64 - 8 * sizeof(T)))}) {}
+  template <class T, class = std::enable_if_t<std::is_enum_v<T>>>
+  Dtk_FormatValue(T value) : Dtk_FormatValue(static_cast<std::underlying_type_t<T>>(value)) {}
   Dtk_FormatValue(const void* pointer) : Dtk_FormatValue(reinterpret_cast<uintptr_t>(pointer)) {}
   Dtk_FormatValue(double value) : m_value(value) {}
   Dtk_FormatValue(const char* utf8) : m_value(std::string_view(utf8 ? utf8 : "")) {}

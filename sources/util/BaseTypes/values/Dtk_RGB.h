@@ -19,15 +19,19 @@ struct Dtk_RGB {
 
 inline constexpr int kNoColorId = -9999;
 
-// These ask the running session's table; without a session they give the value behind "else".
-int dtk_GetColorIndexInTable(const Dtk_RGB& color);  // makes an id for a new colour; else -1
-void dtk_SetColorInTable(int id, const Dtk_RGB& color);
-int dtk_FindColorId(const Dtk_RGB& color);     // kNoColorId for an unknown one; else 0
-Dtk_Result<Dtk_RGB> dtk_GetColorById(int id);  // status 1 for an unknown id; else 1
-Dtk_ColorTable* dtk_GetColorTable();           // else null
+// The table of the running session. Without a session there is none, and nothing is stored.
+Dtk_ColorTable* dtk_GetColorTable();
 void dtk_ClearColorTable();
+void dtk_SetColorInTable(int id, const Dtk_RGB& color);
+
+// The colour's id, made when the colour is new; -1 for the undefined colour or without a session.
+int dtk_GetColorIndexInTable(const Dtk_RGB& color);
+// Makes none: kNoColorId for a new colour, 0 without a session.
+int dtk_FindColorId(const Dtk_RGB& color);
+// Status 1 and the undefined colour unless the id stands for a colour.
+Dtk_Result<Dtk_RGB> dtk_GetColorById(int id);
 
 // One further number that an id carries.
-int dtk_GetColorExtra(int id);             // kNoColorId when none was set; else kNoColorId
-int dtk_SetColorExtra(int id, int value);  // dtkErrorCannotCompute for an unknown id; else 0
+int dtk_GetColorExtra(int id);             // kNoColorId when there is none
+int dtk_SetColorExtra(int id, int value);  // dtkErrorCannotCompute for an id that the table lacks
 void dtk_ResetColorExtras();

@@ -28,12 +28,10 @@ void Dtk_uuid::Increment() {
     if (++m_words[i] != 0) return;
 }
 
-void Dtk_uuid::Seed(uint32_t seed) { Random().seed(seed); }
-
 void Dtk_uuid::Generate() {
   for (uint32_t& word : m_words) {
-    const auto high = static_cast<uint32_t>(Random()());
-    const auto low = static_cast<uint32_t>(Random()());
+    const uint32_t high = dtk_NextRandom();
+    const uint32_t low = dtk_NextRandom();
     word = high << 16 | (low & 0xFFFF);
   }
 }
@@ -44,3 +42,7 @@ std::ostream& operator<<(std::ostream& stream, const Dtk_uuid& id) {
                 id[1] & 0xFFFF, id[2] >> 16, id[2] & 0xFFFF, id[3]);
   return stream << text;
 }
+
+uint32_t dtk_NextRandom() { return static_cast<uint32_t>(Random()()); }
+
+void dtk_SeedRandom(uint32_t seed) { Random().seed(seed); }

@@ -19,11 +19,15 @@ class Dtk_uuid {
   bool operator==(const Dtk_uuid&) const = default;
   bool IsNull() const { return *this == Dtk_uuid(); }
   void Increment();
-  void Generate();                  // random words
-  static void Seed(uint32_t seed);  // the same seed gives the same identifiers
+  void Generate();  // words from dtk_NextRandom
 
  private:
   std::array<uint32_t, 4> m_words{};
 };
 
 std::ostream& operator<<(std::ostream& stream, const Dtk_uuid& id);
+
+// The minimal standard generator, from 1 to 2147483646; one for the process, without a lock. It
+// starts from the time and the process id. Any number is a good seed.
+uint32_t dtk_NextRandom();
+void dtk_SeedRandom(uint32_t seed);

@@ -50,6 +50,20 @@ TEST(Dtk_Object, CastsSucceedExactlyForTheClassAndItsBases) {
   EXPECT_EQ(CastsOf(Dtk_Log::Create()), (Casts{true, false, false, false, false, true}));
 }
 
+TEST(Dtk_Object, KeepsItsCountToItself) {
+  Dtk_SmartPtr<Shape> first(new Round);
+  const Dtk_SmartPtr<Shape> second = first, other(new Shape);
+  const Dtk_SmartPtr<Shape>& same = first;
+  first = same;
+  EXPECT_EQ(Shape(*first).ReferenceCount(), 0);
+  *other = *first;
+  EXPECT_EQ(other->ReferenceCount(), 1);
+
+  testing::internal::CaptureStdout();
+  first->DumpXml(stdout);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "<Object>\n<count>2</count>\n</Object>\n");
+}
+
 TEST(Dtk_SmartPtr, CountsHandlesOfTwoThreads) {
   const Dtk_SmartPtr<Shape> shape(new Round);
   const auto copyAndDrop = [&shape] {

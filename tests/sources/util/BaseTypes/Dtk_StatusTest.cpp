@@ -2,11 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
 #include <fstream>
 
 #include "sources/util/BaseTypes/text/Dtk_string.h"
+#include "tests/TemporaryFolder.h"
 
 namespace {
 
@@ -23,17 +22,14 @@ TEST(Dtk_Status, HasANameForEachCode) {
 }
 
 TEST(Dtk_Status, WritesTheNameOrReportsWhyNot) {
-  std::string folder = testing::TempDir() + "XXXXXX";
-  ASSERT_NE(mkdtemp(folder.data()), nullptr);
-  const std::string path = folder + "/status.txt";
-  EXPECT_EQ(dtk_WriteStatusName(-28, path), 0);
+  const TemporaryFolder folder;
+  EXPECT_EQ(dtk_WriteStatusName(-28, folder / "status"), 0);
   std::string content;
-  std::getline(std::ifstream(path), content, '\0');
+  std::getline(std::ifstream(folder / "status"), content, '\0');
   EXPECT_EQ(content, "dtkErrorFileNotExist");
-  std::filesystem::remove_all(folder);
 
-  EXPECT_NE(dtk_WriteStatusName(-28, path), 0);  // the folder is gone
-  EXPECT_NE(dtk_WriteStatusName(-28, "/dev/full"), 0);
+  EXPECT_EQ(dtk_WriteStatusName(-28, folder / "none/status"), -2);
+  EXPECT_EQ(dtk_WriteStatusName(-28, "/dev/full"), -2);
 }
 
 }  // namespace

@@ -96,6 +96,14 @@ TEST(Text, ScalesItsCharactersWithTheModel) {
   EXPECT_EQ(frameLine->GetTransfo().GetOrigin(), (Dtk_pnt{1, 0, 4}));
 }
 
+TEST(Text, KeepsItsSizesPositiveInAMirror) {
+  Dtk_CompositeText texts({Dtk_Text()});
+  texts.SetWidth(4);
+  texts.Transform(Dtk_transfo({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}, -2));
+  EXPECT_EQ(texts[0].style.char_height, 7);
+  EXPECT_EQ(texts.GetBoundingBox().x_length, 8);
+}
+
 TEST(Text, SwapsLengthsOnce) {
   Dtk_Text text;
   text.outer_box.x_length = 6;
@@ -133,6 +141,10 @@ TEST(CompositeText, HasABoxAroundItsTextsOfAtLeastItsWidth) {
   texts.SetWidth(7);
   box = texts.GetBoundingBox();
   EXPECT_EQ(PointOf(box, 1, 1), (Dtk_pnt{-1, 7, 0}));
+
+  Dtk_CompositeText none;
+  none.SetWidth(7);
+  EXPECT_EQ(none.GetBoundingBox().x_length, 7);
 }
 
 TEST(SymbolFonts, KnowTheirLetters) {

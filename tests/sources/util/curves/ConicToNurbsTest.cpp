@@ -1,5 +1,6 @@
 #include "sources/util/curves/ConicToNurbs.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -10,6 +11,10 @@
 #include "sources/util/curves/Dtk_Hyperbola.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Parabola.h"
+
+using testing::DoubleEq;
+using testing::ElementsAre;
+using testing::Pointwise;
 
 namespace {
 
@@ -24,6 +29,17 @@ double Distance(const Dtk_Curve& curve, const Dtk_Curve& form) {
     const double t = range.start + range.Length() * i / kCount;
     const Dtk_dir gap = form.EvaluatePoint(t).value - curve.EvaluatePoint(t).value;
     largest = std::max(largest, gap.Norm());
+  }
+  return largest;
+}
+
+// The largest distance of the form's points from a circle round the origin.
+double OffRadius(const Dtk_Curve& form, const Dtk_Range& range, double radius) {
+  constexpr int kCount = 10000;
+  double largest = 0;
+  for (int i = 0; i <= kCount; ++i) {
+    const Dtk_pnt point = form.EvaluatePoint(range.start + range.Length() * i / kCount).value;
+    largest = std::max(largest, std::abs(point.Norm() - radius));
   }
   return largest;
 }
@@ -46,6 +62,40 @@ TEST(ConicToNurbsTest, ArcsAreAsFineAsTheirSizeAsks) {
     EXPECT_EQ(form->GetKind(), DTK_TYPE_ELLIPSE);
     EXPECT_EQ(form->IsClosed(), !circle->IsTrimmed());
   }
+}
+
+// Much more would be a fault, much less another rule for the pieces. The two pieces at a seam stray
+// farther, for the sake of their common tangent.
+TEST(ConicToNurbsTest, CirclesAreAsRoundAsTheirPiecesAllow) {
+  const struct {
+    double radius, end, distance;
+  } cases[] = {{1, 2 * M_PI, 4.6e-5},
+               {50, 2 * M_PI, 3.1e-5},
+               {500, 2 * M_PI, 4.7e-6},
+               {1, M_PI / 2, 1.6e-5}};
+  for (const auto& [radius, end, distance] : cases) {
+    const Dtk_EllipsePtr circle = Dtk_Ellipse::CreateCircle(kFlat, radius);
+    circle->TrimByParameters(0, end);
+    const Dtk_Range range =
+        circle->IsTrimmed() ? Dtk_Range{0, end} : Dtk_Range{end / 4, 3 * end / 4};
+    const double found = OffRadius(*circle->ToNurbs(), range, radius);
+    EXPECT_LE(found, distance) << radius;
+    EXPECT_GE(found, 0.9 * distance) << radius;
+  }
+}
+
+TEST(ConicToNurbsTest, TellsWhereAProfileIsInterpolated) {
+  const Dtk_CurvePtr circle = Dtk_Ellipse::CreateCircle(kFlat, 1);
+  const Dtk_ConicInterpolation arc = *Dtk_ConicInterpolationSetup(circle.get(), {1, 4}, 2);
+  EXPECT_THAT(arc.parameters, Pointwise(DoubleEq(), {2.0, 2.5, 3.0, 4.0, 5.0, 6.0, 7.0, 7.5, 8.0}));
+  EXPECT_THAT(arc.knots, ElementsAre(2, 2, 2, 2, 2, 2, 5, 5, 5, 8, 8, 8, 8, 8, 8));
+
+  const Dtk_CurvePtr parabola = Dtk_Parabola::Create(kFlat, 1);
+  EXPECT_EQ(Dtk_ConicInterpolationSetup(parabola.get(), {-1, 1})->segments, 4);
+  EXPECT_EQ(Dtk_ConicInterpolationSetup(parabola.get(), {-1, 1}, 1, 3)->parameters.size(), 21u);
+  EXPECT_EQ(Dtk_ConicInterpolationSetup(nullptr, {0, 1}).status, dtkErrorNullPointer);
+  EXPECT_EQ(Dtk_ConicInterpolationSetup(circle->ToNurbs().get(), {0, 1}).status,
+            dtkTypeNotSupported);
 }
 
 TEST(ConicToNurbsTest, WholeCircleClosesSmoothly) {

@@ -1,10 +1,7 @@
 // One test for every class of curves. Whatever is done to a curve, it stays the arc that it should
 // be, and its points, its NURBS form, its polyline and its box agree. A class joins with a line:
 //
-//   TEST(Dtk_EllipseTest, StaysTheArcThatItShouldBe) {
-//     CheckCurve({ellipse, [](double t) { return Dtk_pnt{2 * cos(t), sin(t), 0}; }, {0, 2 *
-//     M_PI}});
-//   }
+//   CheckCurve({ellipse, [](double t) { return Dtk_pnt{2 * cos(t), sin(t), 0}; }, {0, 2 * M_PI}});
 #pragma once
 
 #include <gtest/gtest.h>
@@ -36,7 +33,6 @@ class CurveChecker {
       : m_case(curveCase), m_curve(Copy(*curveCase.curve)), m_random(seed) {
     m_isClosed =
         (m_case.formula(m_case.range.end) - m_case.formula(m_case.range.start)).Norm() < 1e-9;
-    TrimByPoints();
   }
 
   // So many random steps, with a look at the curve after about half of them: what is asked early
@@ -49,7 +45,7 @@ class CurveChecker {
         {"reverse", &CurveChecker::Reverse},
         {"move", &CurveChecker::Move},
         {"copy", &CurveChecker::Replace}};
-    std::string history = "trim by points";
+    std::string history = Begin();
     for (int i = 0; i < steps && !testing::Test::HasFailure(); ++i) {
       const auto& [name, step] = all[Index(5)];
       (this->*step)();
@@ -81,12 +77,35 @@ class CurveChecker {
 
   // --- Steps ---
 
+  // With the whole curve, forwards or backwards, or with a part of it.
+  const char* Begin() {
+    const Dtk_Range domain = m_curve->GetDomain().value;
+    const int choice = domain.end < kUnbounded ? Index(3) : 0;
+    if (choice == 0) {
+      TrimByPoints();
+      return "trim by points";
+    }
+    m_arc = m_case.range;
+    if (choice == 1) return "whole";
+    std::swap(m_arc.start, m_arc.end);
+    EXPECT_EQ(m_curve->TrimByParameters(domain.end, domain.start), dtkNoError);
+    return "whole backwards";
+  }
+
+  // Now and then an end of the formula, which is the seam of a closed one.
+  double RandomPlace() {
+    if (Index(4) == 0) return Index(2) ? m_case.range.start : m_case.range.end;
+    return Number(m_case.range.start, m_case.range.end);
+  }
   Dtk_Range RandomArc() {
     const double whole = m_case.range.Length();
-    const double start = Number(m_case.range.start, m_case.range.end);
-    if (m_isClosed) return {start, start + (Index(2) ? 1 : -1) * Number(0.05, 0.95) * whole};
+    const double start = RandomPlace();
+    if (m_isClosed) {
+      const double other = start + (Index(2) ? 1 : -1) * Number(0.05, 0.95) * whole;
+      return Index(2) ? Dtk_Range{start, other} : Dtk_Range{other, start};
+    }
     double end;
-    do end = Number(m_case.range.start, m_case.range.end);
+    do end = RandomPlace();
     while (std::abs(end - start) < 0.05 * whole);
     return {start, end};
   }
@@ -126,13 +145,14 @@ class CurveChecker {
     m_curve->Transform(move);
   }
 
-  // Similar, mirrored, as from inches, or oblique.
+  // Similar, mirrored, as from inches, or oblique. That gives an ellipse other axes, so a whole one
+  // starts elsewhere.
   Dtk_transfo RandomTransform() {
     const Dtk_dir x = m_vectors.UnitVector();
     const Dtk_dir y = x.AnyPerpendicular();
     const Dtk_dir z = x.CrossProduct(y);
     const Dtk_pnt origin = m_vectors.Vector();
-    switch (Index(4)) {
+    switch (Index(m_curve->IsTrimmed() ? 4 : 3)) {
       case 0:
         return {x, y, z, origin, 2.5};
       case 1:
@@ -262,6 +282,6 @@ class CurveChecker {
 };
 
 inline void CheckCurve(const CurveCase& curveCase) {
-  for (unsigned seed = 0; seed < 40 && !testing::Test::HasFailure(); ++seed)
+  for (unsigned seed = 0; seed < 60 && !testing::Test::HasFailure(); ++seed)
     CurveChecker(curveCase, seed).Run(8);
 }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Polyline.h"
 #include "tests/sources/util/BaseTypes/geometry/RandomGeometry.h"
@@ -55,6 +56,20 @@ TEST(Dtk_EllipseTest, Reversed) {
   EXPECT_EQ(arc->GetStartPoint(), (Dtk_pnt{0, 1, 0}));
   EXPECT_DOUBLE_EQ(arc->GetParamMin(), M_PI / 2);
   EXPECT_DOUBLE_EQ(arc->GetParamMax(), M_PI);
+}
+
+// A nearly straight arc in inches has a radius whose last digit is worth more than 1e-10.
+TEST(Dtk_EllipseTest, CircleOfAnySizeStaysACircle) {
+  const Dtk_transfo inches({25.4, 0, 0}, {0, 25.4, 0}, {0, 0, 25.4}, {});
+  RandomGeometry random;
+  for (int i = 0; i < 100; ++i) {
+    const Dtk_dir normal = random.UnitVector();
+    const Dtk_EllipsePtr circle =
+        Dtk_Ellipse::CreateCircle({{}, normal, normal.AnyPerpendicular()}, 1e6);
+    circle->Transform(inches);
+    ASSERT_TRUE(circle->IsCircle()) << normal;
+    EXPECT_NEAR(circle->GetMinorRadius(), 25.4e6, 1e-7);
+  }
 }
 
 TEST(Dtk_EllipseTest, BoxFitsTheArc) {

@@ -152,6 +152,45 @@ TEST(Dtk_NurbsCurveTest, BeyondItsEnds) {
             circle->EvaluatePointAndTangent(1.25)->tangent);
 }
 
+TEST(Dtk_NurbsCurveTest, WeightBeyondItsEnds) {
+  const Dtk_NurbsCurvePtr line =
+      Dtk_NurbsCurve::Create(1, {0, 0, 1, 1}, {{0, 0, 0}, {1, 0, 0}}, {2, 4});
+  EXPECT_DOUBLE_EQ(line->EvaluateWeight(0.5), 3);
+  EXPECT_DOUBLE_EQ(line->EvaluateWeight(2, Dtk_Extension::kPolynomial), 6);
+  EXPECT_EQ(line->EvaluateWeight(2, Dtk_Extension::kTangentLine), 1);
+}
+
+TEST(Dtk_NurbsCurveTest, ClampedEndOfAHalfOpenCurveIsOnIt) {
+  const Dtk_NurbsCurvePtr curve =
+      Dtk_NurbsCurve::Create(2, {0, 0, 0, 1, 2, 3}, {{1, 2, 3}, {2, 2, 3}, {2, 4, 3}}, {});
+  EXPECT_EQ(curve->EvaluatePoint(0).value, (Dtk_pnt{1, 2, 3}));
+  EXPECT_FALSE(curve->EvaluatePoint(3));
+  ASSERT_EQ(curve->TrimByParameters(0, 1), dtkNoError);
+  EXPECT_EQ(curve->ToNurbs()->GetEndPoint(), (Dtk_pnt{2, 3, 3}));
+}
+
+// Samples at halves, quarters and eighths of this flat wave all lie on one line.
+TEST(Dtk_NurbsCurveTest, PolylineMissesNoTurn) {
+  Tab knots{0, 0};
+  Dtk_tab<Dtk_pnt> points{{0, 0, 0}};
+  for (int i = 0; i <= 32; ++i) knots.PushBack(i);
+  for (int i = 0; i < 32; ++i) points.PushBack({i + 0.5, i % 2 ? -0.2 : 0.2, 0});
+  knots.Append({32, 32});
+  points.PushBack({32, 0, 0});
+  const Dtk_NurbsCurvePtr wave = Dtk_NurbsCurve::Create(2, knots, points, {});
+  const Dtk_Box box = wave->Discretize(3, 0.001)->GetBoundingBox(false).value;
+  EXPECT_NEAR(box.min.y, -0.1, 0.001);
+  EXPECT_NEAR(box.max.y, 0.1, 0.001);
+}
+
+TEST(Dtk_NurbsCurveTest, TrimFollowsAMovedPoint) {
+  const Dtk_NurbsCurvePtr cubic = Cubic();
+  cubic->TrimByParameters(1, 3);
+  cubic->SetPoint(3, {5, 5, 5});
+  EXPECT_EQ(cubic->GetEndPoint(), (Dtk_pnt{5, 5, 5}));
+  EXPECT_EQ(cubic->GetStartPoint(), cubic->ToNurbs()->GetStartPoint());
+}
+
 // Two points of a closed curve mean the way along it, over the seam if need be.
 TEST(Dtk_NurbsCurveTest, TrimAcrossTheSeamDependsOnNoQuestion) {
   for (const bool isAsked : {false, true}) {
@@ -286,6 +325,7 @@ TEST(Dtk_NurbsCurveTest, JoinsAChain) {
   const Dtk_CurvePtr second = bezier(2, {{2, 1, 0}, {3, 1, 0}, {3, 2, 0}, {4, 2, 0}});
   const Dtk_NurbsCurvePtr joined = Dtk_NurbsCurve::CreateByJoining({first, second}, 1e-8, false);
   EXPECT_EQ(joined->GetFullKnotVector(), (Tab{0, 0, 0, 0, 1, 1, 1, 3, 3, 3, 3}));
+  EXPECT_EQ(joined->GetNumPoints(), 7u);
   EXPECT_EQ(joined->EvaluatePoint(2).value, second->EvaluatePoint(1).value);
   EXPECT_EQ(second->GetDomain().value, (Dtk_Range{0, 2}));
 

@@ -68,6 +68,27 @@ TEST(Dtk_ParametricCurveTest, MeetsPointsAndDerivatives) {
   EXPECT_EQ(cubic->EvaluatePoint(1.5).value, (Dtk_pnt{1.5, 3.375, 0}));
 }
 
+TEST(Dtk_ParametricCurveTest, IsBuiltAnewWhollyOrNotAtAll) {
+  const Dtk_ParametricCurvePtr rebuilt = Quintic();
+  EXPECT_EQ(rebuilt->BuildHermite(QuinticData(), 3, 3), dtkNoError);
+  EXPECT_EQ(rebuilt->EvaluatePoint(1).value, OnQuintic(1));
+
+  const auto cubic = Dtk_ParametricCurve::Create({.coefficients = 4, .segments = 3});
+  EXPECT_EQ(cubic->BuildHermite(QuinticData(), 3, 3), dtkNoError);
+  EXPECT_THROW(cubic->BuildHermite(QuinticData(), 3, 5), Dtk_Exception);
+  EXPECT_EQ(cubic->EvaluatePoint(-0.5).value, rebuilt->EvaluatePoint(-0.5).value);
+  EXPECT_LT(Difference(*cubic), 1e-9);
+}
+
+TEST(Dtk_ParametricCurveTest, HasNoFormWithoutParametersOrDegree) {
+  for (const size_t coefficients : {1, 2, 4, 6}) {
+    const auto curve = Dtk_ParametricCurve::Create({.coefficients = coefficients, .segments = 2});
+    if (coefficients == 1) curve->SetParameters({0, 1, 2});
+    EXPECT_FALSE(curve->ToNurbs()) << coefficients;
+    EXPECT_FALSE(curve->Discretize(3, 0.1)) << coefficients;
+  }
+}
+
 TEST(Dtk_ParametricCurveTest, RefusesDataThatDoNotFit) {
   using Data = Dtk_ParametricCurve::HermiteData;
   const auto drop = [](auto Data::*table) {

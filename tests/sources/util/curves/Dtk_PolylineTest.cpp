@@ -48,7 +48,9 @@ TEST(Dtk_PolylineTest, FormsFollowItsPoints) {
   polyline->AddPoint({4, 1, 0});
   EXPECT_EQ(polyline->GetLength(), 5);
   EXPECT_EQ(polyline->ToNurbs()->GetNumPoints(), 4);
+  polyline->TrimByParameters(1, 3);
   polyline->SetPoint(3, {1, 3, 0});
+  EXPECT_EQ(polyline->GetEndPoint(), (Dtk_pnt{1, 3, 0}));
   EXPECT_EQ(polyline->ToNurbs()->GetEndPoint(), (Dtk_pnt{1, 3, 0}));
 }
 

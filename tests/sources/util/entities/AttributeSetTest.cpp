@@ -5,6 +5,7 @@
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/BaseTypes/session/SharedObjects.h"
+#include "sources/util/BaseTypes/values/Dtk_ColorTable.h"
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
 #include "sources/util/Dtk_AxisSystem.h"
 #include "sources/util/Dtk_Info.h"
@@ -204,12 +205,13 @@ long PeakMemory() {  // kilobytes
 TEST_F(StoredEntity, FailsWhenTheFileIsCutOrItsCountsAreWrong) {
   const auto read = Dtk_AxisSystem::Create();
   const long before = PeakMemory();
-  for (size_t length = 1; length < m_bytes.size(); ++length)
+  for (size_t length = 0; length < m_bytes.size(); ++length)
     EXPECT_EQ(Read(m_bytes.substr(0, length), *read), dtkErrorCorruptedEntity) << length;
   constexpr size_t kCountOfAttributes = 13;
   EXPECT_EQ(Read(m_bytes.replace(kCountOfAttributes, 4, "\xFF\xFF\xFF\x7F"), *read),
             dtkErrorCorruptedEntity);
   EXPECT_LT(PeakMemory() - before, 10'000);
+  EXPECT_EQ(dtk_GetColorTable()->Count(), 1u) << "half a colour came into the table";
 }
 
 }  // namespace

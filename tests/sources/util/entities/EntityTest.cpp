@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <set>
+#include <thread>
+#include <vector>
 
 #include "sources/util/Dtk_AxisSystem.h"
 #include "sources/util/Dtk_Info.h"
@@ -26,6 +29,18 @@ TEST(Entity, CopiesHaveIdsAndAttributesOfTheirOwn) {
   EXPECT_EQ(Dtk_Entity::LastId(), last);
   Dtk_Entity::RaiseLastId(last + 100);
   EXPECT_EQ(Dtk_AxisSystem::Create()->GetId(), last + 101);
+}
+
+TEST(Entity, GetsAnIdOfItsOwnOnAnyThread) {
+  constexpr size_t kEach = 50'000;
+  std::vector<uint32_t> ids(2 * kEach);
+  const auto create = [&ids](size_t first) {
+    for (size_t i = 0; i < kEach; ++i) ids[first + i] = Dtk_Camera::Create({})->GetId();
+  };
+  std::thread other(create, kEach);
+  create(0);
+  other.join();
+  EXPECT_EQ(std::set(ids.begin(), ids.end()).size(), ids.size());
 }
 
 TEST(Entity, HasDefaultsWithoutAttributeSet) {
@@ -67,7 +82,7 @@ TEST(Preview, AssignsTheImageWithoutItsType) {
   target->SetType(4);
   *target = *source;
   EXPECT_EQ(target->GetData(), source->GetData());
-  EXPECT_EQ(target->GetData().size(), 3u);
+  EXPECT_EQ(target->GetSize(), 3u);
   EXPECT_EQ(target->GetType(), 0u);
 }
 
@@ -94,6 +109,16 @@ TEST(PolarAngle, RunsFromZeroUpToAFullTurn) {
         Dtk_PolarAngleAroundZ({centre, {0, 1, 0}}, centre + vector.Rotate({0, 0, 1}, kPi / 2)),
         angle, 1e-12);
   }
+}
+
+TEST(PolarAngle, HoldsForTinyVectorsAndJustBelowTheAxis) {
+  constexpr double kPi = std::numbers::pi;
+  const Dtk_PlaneFrame frame{{}, {1, 0, 0}, {0, 1, 0}};
+  EXPECT_EQ(Dtk_PolarAngle2d({0, 1e-12, 1}), kPi / 2);
+  EXPECT_EQ(Dtk_PolarAngleInFrame(frame, {-1e-9, 0, 1}), kPi);
+  EXPECT_EQ(Dtk_PolarAngleInFrame(frame, {-1e-11, 0, 1}), 0);
+  EXPECT_LT(Dtk_PolarAngle2d({1, -1e-17, 0}), 2 * kPi);
+  EXPECT_EQ(Dtk_PolarAngleAroundZ({{0, 5, 0}, {0, 0, 1}}, {1, 2, 3}), 0) << "no plane";
 }
 
 }  // namespace

@@ -75,6 +75,7 @@ TEST(MetaData, SplitsFormulas) {
       {"FORMULA@INTEGER", "a+b@125@3", "a+b", "125", "INTEGER"},
       {"FORMULA", "a+b", "a+b", "", "STRING"},
       {"FORMULA", "a@b@9", "a@b@9", "", "STRING"},
+      {"FORMULA", "a@b@-2147483648", "a@b@-2147483648", "", "STRING"},
       {"FORMULA", "a@b@-2", "a@b@-2", "", "STRING"},
   };
   for (const auto& expected : cases) {

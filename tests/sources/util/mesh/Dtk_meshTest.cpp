@@ -106,6 +106,16 @@ TEST(Dtk_mesh, CopiesShareTheAttributesAndOwnTheirFaces) {
   EXPECT_DOUBLE_EQ(SignedVolume(*copy), 1);
 }
 
+TEST(Dtk_mesh, AssignmentReplacesVerticesAndFaces) {
+  const Dtk_meshPtr target = MakeCube(1);
+  const Dtk_mesh_facePtr former = target->GetMeshFace(0);
+  *target = *MakeCube(35)->CreateTransformedCopy({{2, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}});
+  EXPECT_EQ(target->GetVertexFormat(), 35u);
+  EXPECT_DOUBLE_EQ(SignedVolume(*target), 2);
+  EXPECT_EQ(target->GetMeshFace(0)->GetMesh(), target.get());
+  EXPECT_EQ(former->GetMesh(), nullptr);
+}
+
 TEST(Dtk_mesh, IsForgottenByFacesThatOutliveIt) {
   Dtk_meshPtr cube = MakeCube();
   const Dtk_mesh_facePtr face = cube->GetMeshFace(0);

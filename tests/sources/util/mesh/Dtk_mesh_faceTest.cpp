@@ -38,12 +38,31 @@ TEST_F(MeshFace, CountsNewVerticesFromTheLastOne) {
   EXPECT_TRUE(m_face->AddPolygonWithHolesAndVertices({{0, 1, 2}, {1, 2, 3}}, four));
   EXPECT_TRUE(m_face->AddPolylineWithVertices({3, 0}, four));
   EXPECT_TRUE(m_face->AddPointsWithVertices({1}, four));
+  EXPECT_TRUE(m_face->AddPolygonsWithHolesAndVertices({{{0, 1, 2}}, {{1, 2, 3}}}, four));
+  EXPECT_THAT(m_face->GetPolygonsWithHoles()[2][0], ElementsAre(31, 32, 33));
   EXPECT_THAT(m_face->GetTriangles(), ElementsAre(10, 11, 12, 12, 11, 13));
   EXPECT_THAT(m_face->GetPolygons()[0], ElementsAre(14, 15, 16, 17));
   EXPECT_THAT(m_face->GetPolygonsWithHoles()[0][1], ElementsAre(19, 20, 21));
   EXPECT_THAT(m_face->GetPolylines()[0], ElementsAre(25, 22));
   EXPECT_THAT(m_face->GetPoints(), ElementsAre(27));
   EXPECT_EQ(m_mesh->GetVertexPosition(27).x, 2);
+}
+
+TEST_F(MeshFace, TakesTheElementsOfAnother) {
+  const Dtk_meshPtr cube = MakeCube();
+  const Dtk_mesh_facePtr sides = cube->GetMeshFace(0);
+  sides->AddPoint(5);
+  m_face->AddPolygon({0, 1, 2});
+  m_face->AddPoint(1);
+  const Dtk_mesh_facePtr copy = Dtk_mesh_face::CreateCopy(*m_face);
+
+  copy->AssignSurfaceElements(*sides);
+  EXPECT_EQ(copy->GetMesh(), cube.get());
+  EXPECT_THAT(copy->GetPoints(), ElementsAre(1));
+  m_face->AssignTables(*sides);
+  EXPECT_EQ(m_face->GetMesh(), m_mesh.get());
+  EXPECT_THAT(m_face->GetPoints(), ElementsAre(5));
+  for (const Dtk_mesh_facePtr& face : {copy, m_face}) EXPECT_EQ(face->GetNumPrimitives(), 12u);
 }
 
 TEST_F(MeshFace, CountsItsVertices) {

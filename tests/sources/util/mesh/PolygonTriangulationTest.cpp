@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
+#include <limits>
 #include <set>
 
 #include "tests/sources/util/mesh/PolygonShapes.h"
@@ -218,16 +219,19 @@ TEST(PolygonTriangulation, TrianglesAreNoThinnerThanTheyMustBe) {
   }
 }
 
-// A few milliseconds. Whatever compares all pairs of edges takes longer than this.
-TEST(PolygonTriangulation, ManyCornersAreQuick) {
-  using Clock = std::chrono::steady_clock;
-  auto best = Clock::duration::max();
-  for (int round = 0; round < 5; ++round) {
-    const auto start = Clock::now();
-    EXPECT_EQ(TriangulateLoops({{Comb(500)}}).GetTriangles().size(), 2000u);
-    best = std::min(best, Clock::now() - start);
+// The least processor time of several runs.
+std::clock_t TimeOfComb(int teeth) {
+  std::clock_t best = std::numeric_limits<std::clock_t>::max();
+  for (int round = 0; round < 3; ++round) {
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(TriangulateLoops({{Comb(teeth)}}).GetTriangles().size(), 4u * teeth);
+    best = std::min(best, std::clock() - start);
   }
-  EXPECT_LT(best, std::chrono::milliseconds(100));
+  return best;
+}
+
+TEST(PolygonTriangulation, TimeGrowsInStepWithTheCorners) {
+  EXPECT_LT(TimeOfComb(4000), 20 * 5 * TimeOfComb(200));  // comparing all pairs of edges: 20 * 20
 }
 
 }  // namespace

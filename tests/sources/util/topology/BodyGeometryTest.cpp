@@ -3,6 +3,7 @@
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/Dtk_Info.h"
+#include "sources/util/Dtk_KernelData.h"
 #include "sources/util/topology/FaceTools.h"
 #include "tests/sources/util/topology/TestBodies.h"
 
@@ -65,6 +66,17 @@ TEST(BodyGeometry, BoxOfWiresHoldsAllCurvesAndPoints) {
   EXPECT_EQ(body->GetBoundingBox().min, (Dtk_pnt{0, 0, -9}));
   EXPECT_EQ(body->GetBoundingBox().max, (Dtk_pnt{1, 2, 3}));
   EXPECT_TRUE(Dtk_Body::Create()->GetBoundingBox().IsEmpty());
+}
+
+TEST(BodyGeometry, BoxOfAFaceIsThatOfItsSurface) {
+  const Dtk_BodyPtr body = MakeBlock({1, 2, 3});
+  EXPECT_TRUE(body->GetBoundingBox().IsEmpty()) << "planes without an end";
+  const Dtk_FacePtr top = body->GetEntities<Dtk_Face>()[1];
+  top->SetDomain({0, 5, -1, 2});
+  const Dtk_Box box = body->GetLumps()[0]->GetBoundingBox();
+  EXPECT_EQ(box.min, (Dtk_pnt{0, -1, 3}));
+  EXPECT_EQ(box.max, (Dtk_pnt{5, 2, 3}));
+  EXPECT_EQ(Dtk_Face::Create(body)->GetBoundingBox().status, dtkTopologyFaceHasNoSurface);
 }
 
 TEST(BodyGeometry, ShellIsClosedUntilItLosesAFace) {
@@ -131,9 +143,17 @@ TEST(BodyGeometry, MovesGeometryFromAKernel) {
   for (const Dtk_EdgePtr& edge : edges)
     edge->GetCurve()->EditInfo().AddAttribute("_dtk_transformed", char{1});
   const Dtk_pnt end = edges[5]->GetCurve()->EndPoint();
+  constexpr uint8_t kStartInSpace = 8;  // of a parameter curve, which itself stays where it is
+  const Dtk_CurvePtr uvCurve = Dtk_Line::Create({0, 0, 0}, {1, 0, 0});
+  Dtk_KernelDataEditor::SetVectorField(uvCurve->EditInfo(), kStartInSpace, {1, 2, 3});
+  edges[0]->GetCoedge(0).value->SetUVCurve(uvCurve);
+
   body->Transform(Dtk_transfo({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 5}));
   EXPECT_EQ(edges[5]->GetCurve()->EndPoint(), end + Dtk_dir(0, 0, 5));
   EXPECT_EQ(edges[5]->GetCurve()->GetInfo()->GetAttributePtr("_dtk_transformed")->GetChar(), 0);
+  EXPECT_EQ(Dtk_KernelData(*uvCurve->GetInfo()).GetField<Dtk_pnt>(kStartInSpace),
+            (Dtk_pnt{1, 2, 8}));
+  EXPECT_EQ(uvCurve->StartPoint(), (Dtk_pnt{0, 0, 0}));
   EXPECT_EQ(body->CreateWireframeCopy().status, dtkErrorCannotCompute);
 }
 
@@ -159,9 +179,8 @@ void ExpectClosedChain(const Dtk_tab<Dtk_CurvePtr>& curves) {
 }
 
 TEST_F(LoopCurves, FormAChainInSpaceAndInTheParameterPlane) {
-  constexpr auto kLeaveOut = Dtk_Loop::Missing::kLeaveOut;
-  ExpectClosedChain(loop->GetEdgeCurves(kLeaveOut));
-  const Dtk_Result<Dtk_tab<Dtk_CurvePtr>> curves = loop->GetUVCurves(kLeaveOut);
+  ExpectClosedChain(loop->GetEdgeCurves());
+  const Dtk_Result<Dtk_tab<Dtk_CurvePtr>> curves = loop->GetUVCurves();
   EXPECT_EQ(curves.status, dtkNoError);
   ExpectClosedChain(*curves);
   EXPECT_EQ((*curves)[3]->GetDimension(), 2);
@@ -169,14 +188,14 @@ TEST_F(LoopCurves, FormAChainInSpaceAndInTheParameterPlane) {
   EXPECT_EQ((*curves)[3]->GetInfo()->GetAttributePtr("TOPO_ID_EDGE")->GetInt(), edge);
 
   loop->GetCoedge(3)->coedge->SetUVCurve(nullptr);
-  EXPECT_EQ(loop->GetUVCurves(kLeaveOut).status, dtkWarningTopologyIncomplete);
-  EXPECT_EQ(loop->GetUVBoundingBox(kLeaveOut).status, dtkErrorCannotCompute);
+  EXPECT_EQ(loop->GetUVCurves().status, dtkWarningTopologyIncomplete);
+  EXPECT_EQ(loop->GetUVBoundingBox().status, dtkErrorCannotCompute);
 }
 
 TEST_F(LoopCurves, FollowANewParameterBox) {
   face->SetDomain({0, 1, 0, 1});
   dtk_RemapFaceParameters(*face, {0, 1, 0, 1}, {0, 100, 5, 7});
-  const Dtk_Result<Dtk_Box> box = loop->GetUVBoundingBox(Dtk_Loop::Missing::kLeaveOut);
+  const Dtk_Result<Dtk_Box> box = loop->GetUVBoundingBox();
   EXPECT_EQ(box->min, (Dtk_pnt{0, 5, 0}));
   EXPECT_EQ(box->max, (Dtk_pnt{100, 7, 0}));
   EXPECT_EQ(face->GetDomain().value, (Dtk_Domain{0, 100, 5, 7}));
@@ -186,7 +205,7 @@ TEST_F(LoopCurves, PointsAmongThemAreMarked) {
   loop->GetCoedge(2)->coedge->SetUVCurve(Dtk_Line::Create({1, 1, 0}, {1, 1, 0}));
   face->ProcessLoops();
   for (size_t i = 0; i < 4; ++i) EXPECT_EQ(loop->GetCoedge(i)->coedge->HasUseMark(), i == 2);
-  EXPECT_EQ(loop->GetEdgeCurves(Dtk_Loop::Missing::kLeaveOut).Count(), 3);
+  EXPECT_EQ(loop->GetEdgeCurves().Count(), 3);
 }
 
 TEST(FaceTools, CheckTellsWhatAFaceLacks) {

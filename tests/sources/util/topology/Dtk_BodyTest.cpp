@@ -140,6 +140,7 @@ TEST(Dtk_Body, EntitiesOfAnotherBodyAreRefused) {
       coedge->SetEdge(otherEdge),
       edge->SetStartVertex(otherVertex),
       edge->AddCoedgeId(edge->GetID()),
+      edge->AddCoedge(otherCoedge),
       body->ReplaceVertex(otherVertex, *edge->GetStartVertex()),
   };
   for (size_t i = 0; i < std::size(results); ++i)
@@ -184,6 +185,25 @@ TEST(Dtk_Body, EntitiesOutliveTheirBody) {
   EXPECT_EQ(shell->GetFace(0).value.face, nullptr);
 }
 
+TEST(Dtk_Body, ResetLeavesNoLinks) {
+  const Dtk_BodyPtr body = MakeBlock({1, 1, 1});
+  const Dtk_ShellPtr shell = body->GetEntities<Dtk_Shell>()[0];
+  const Dtk_FacePtr face = shell->GetFace(0)->face;
+  shell->Reset();
+  EXPECT_EQ(shell->GetBody(), nullptr);
+  EXPECT_FALSE(shell->IsClosed());
+  shell->SetBody(body.get());
+  shell->AddFace(face, Dtk_Orientation::kReversed);
+  EXPECT_EQ(shell->GetNumFaces(), 1);
+  EXPECT_EQ(shell->GetFace(0)->orientation, Dtk_Orientation::kReversed);
+
+  body->Reset();
+  EXPECT_EQ(face->GetBody(), nullptr);
+  EXPECT_EQ(body->GetNumEntities(DTK_TYPE_FACE) + body->GetNumLumps(), 0);
+  EXPECT_EQ(body->GetBodyStatus(), dtkErrorUnspecified);
+  EXPECT_EQ(Dtk_Face::Create(body)->GetID(), 1);
+}
+
 TEST(Dtk_Body, FindsWhatHasAnAttributeSetWithAnId) {
   const Dtk_BodyPtr body = MakeBlock({1, 1, 1});
   const Dtk_FacePtr face = body->GetEntities<Dtk_Face>()[3];
@@ -219,8 +239,9 @@ double TimeOfStrip(size_t faces) {
 }
 
 TEST(Dtk_Body, TimeGrowsInStepWithSize) {
-  const double small = std::min(TimeOfStrip(5'000), TimeOfStrip(5'000));
-  EXPECT_LT(TimeOfStrip(100'000), 20 * 5 * small);  // growing with the square: 400
+  const double small = std::min(TimeOfStrip(1'000), TimeOfStrip(1'000));
+  // The small body fits into the processor's cache. Growing with the square would give 40 * 40.
+  EXPECT_LT(TimeOfStrip(40'000), 40 * 20 * small);
 }
 
 }  // namespace

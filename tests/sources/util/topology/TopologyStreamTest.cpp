@@ -63,8 +63,7 @@ Dtk_BodyPtr MakeLike(const Dtk_Body& body) {
   return fresh;
 }
 
-Dtk_BodyPtr BlockWithWires() {
-  const Dtk_BodyPtr body = MakeBlock({1, 2, 3});
+Dtk_BodyPtr WithWires(const Dtk_BodyPtr& body) {
   const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
   shell->AddWire({Dtk_Line::Create({0, 0, 0}, {0, 0, 9}), nullptr});
   shell->AddWirePoints({Dtk_Point::Create(7, 8, 9)});
@@ -74,7 +73,7 @@ Dtk_BodyPtr BlockWithWires() {
 }
 
 TEST(TopologyStream, EverythingComesBack) {
-  const Dtk_BodyPtr body = BlockWithWires();
+  const Dtk_BodyPtr body = WithWires(MakeBlock({1, 2, 3}));
   const std::string bytes = Write(*body);
   const Dtk_BodyPtr read = MakeLike(*body);
   EXPECT_EQ(Read(bytes, *read), dtkNoError);
@@ -89,11 +88,13 @@ TEST(TopologyStream, EverythingComesBack) {
 }
 
 TEST(TopologyStream, CutFileFails) {
-  const Dtk_BodyPtr body = BlockWithWires();
+  PlaneBodyBuilder square({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
+  square.AddFace({0, 1, 2, 3});
+  const Dtk_BodyPtr body = WithWires(square.Body());
   const std::string bytes = Write(*body);
   const Dtk_BodyPtr read = MakeLike(*body);
-  for (size_t size = 1; size < bytes.size(); size += 7)
-    EXPECT_EQ(Read(bytes.substr(0, size), *read), dtkErrorCorruptedEntity) << "after " << size;
+  for (size_t size = 1; size < bytes.size(); ++size)
+    ASSERT_EQ(Read(bytes.substr(0, size), *read), dtkErrorCorruptedEntity) << "after " << size;
 }
 
 }  // namespace

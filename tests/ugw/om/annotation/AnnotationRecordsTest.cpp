@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/ugw/om/RecordFields.h"
+#include "ugw/om/annotation/Fonts.h"
 
 namespace Dtk_Ugw::UGS {
 namespace {
@@ -70,6 +71,30 @@ TEST_F(AnnotationRecords, LabelsKeepTheStubFactor) {
   ExpectFields(label, "00*7 40", "00*7 40");
   ExpectFields(laterLabel, "00*7 40", "00*7 40");
   ExpectFields(note, "", "");
+}
+
+TEST_F(AnnotationRecords, FieldsOfSettingsAndFonts) {
+  Annot::ForeshorteningSymbolSetting symbol;
+  symbol.width = 1;
+  symbol.height = 2;
+  symbol.angle = 3;
+  symbol.first = 4;
+  symbol.second = 5;
+  const std::string ofSymbol = Doubles({1, 2, 3}) + "04 00 05 00";
+  ExpectFields(symbol, ofSymbol, ofSymbol);
+
+  UGFONT_table fonts;
+  fonts.entries = {std::make_shared<UGFONT_entry>("Arial")};
+  ExpectFields(fonts, "", "01 01 00*3 00 00 " + Text(4, "Arial") + "01 00*3");
+}
+
+TEST_F(AnnotationRecords, LineFontsComeOutAsTheyWereRead) {
+  UGFONT_table_parameter parameter;
+  ExpectFields(parameter, "", "00*10560 00 00*22 00*10644");
+  auto bytes = Written(parameter, 60, block);
+  bytes.back() = std::byte{7};
+  RFlux(bytes, 60, &block)(parameter);
+  EXPECT_EQ(Written(parameter, 60, block), bytes);
 }
 
 TEST_F(AnnotationRecords, FieldsOfTextsAndLines) {

@@ -92,6 +92,28 @@ TEST_F(AssemblyRecords, FieldsOfAnInstance) {
   ExpectFields(instance, fields + "00*4", fields + "00*2");
 }
 
+TEST_F(AssemblyRecords, FieldsOfAPartReference) {
+  Add();
+  OCC_part_reference reference;
+  reference.SetTarget(Add());
+  ExpectFields(reference, "01 00*3", "01 00*3");
+}
+
+TEST_F(AssemblyRecords, FlagsListsAndVersions) {
+  OCC_part_occurrence occurrence;
+  OCC_instance instance;
+  instance.Init("id", nullptr, 0);
+  OCC_part_reference reference;
+  reference.SetTarget(nullptr);
+  const auto head = [](const RM_entity& record) {
+    return std::vector<int>{record.rmeS1,      record.rmeFlags,   record.cptLect,
+                            record.versionMin, record.versionMax, record.indexInRMPartTab};
+  };
+  EXPECT_THAT(head(occurrence), ElementsAre(1, 3, 0, 1, 1, 63));
+  EXPECT_THAT(head(instance), ElementsAre(0, 3, 0, 1, 1, 68));
+  EXPECT_THAT(head(reference), ElementsAre(1, 3, 0, 1, 1, 11));
+}
+
 TEST_F(AssemblyRecords, ThePart) {
   Add();
   std::vector<ShaPtr<OCC_part_occurrence>> occurrences;

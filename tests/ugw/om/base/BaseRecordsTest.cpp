@@ -70,6 +70,24 @@ TEST_F(BaseRecords, FlagsWord) {
   }
 }
 
+// Format 45 knows three widths and eight fonts.
+TEST_F(BaseRecords, WidthsAndFontsOfFormat45) {
+  RM_displayable_entity entity, copy;
+  entity.lineFont = 9;
+  for (const auto& [width, read] :
+       {std::pair(0u, 10u), {1, 8}, {9, 8}, {10, 10}, {11, 12}, {13, 12}}) {
+    entity.lineWidth = width;
+    ExpectRoundTrip(entity, copy, 45);
+    EXPECT_EQ(copy.lineWidth, read) << width;
+    EXPECT_EQ(copy.lineFont, 1u);
+  }
+
+  auto bytes = Written(entity, 45, block);
+  bytes.back() |= std::byte{3};  // a class of widths that doesn't exist
+  RFlux(bytes, 45, &block)(copy);
+  EXPECT_EQ(copy.lineWidth, 10u);
+}
+
 TEST_F(BaseRecords, RecordsOfOneCodeJoin) {
   using OM::OptPointerValue;
   const auto named = [](const char* name) {
@@ -114,6 +132,16 @@ TEST_F(BaseRecords, OptionalValuesStandFirst) {
 
   entity.RemoveOptPointerValues("first_record_area");
   EXPECT_EQ(entity.subObjects.items.size(), 2u);
+}
+
+// In the later formats they are optional values too, and may be there before the name.
+TEST_F(BaseRecords, ANameDoesNotGoAmongTheUserAttributes) {
+  RM_entity entity;
+  const auto attributes = std::make_shared<OM::OptPointerValue>("m_userAttributeList");
+  entity.AddSubObject(attributes);
+  entity.GetOptPointerValue().SetName("a");
+  EXPECT_TRUE(attributes->stack.items.empty());
+  EXPECT_TRUE(entity.FindValue(NAMREC::kRecordCode));
 }
 
 TEST_F(BaseRecords, TheOwnerSharesThePartTableIndex) {

@@ -23,6 +23,12 @@ TEST(ColorTable, FindsTheNearestColor) {
   };
   for (const auto& [color, index] : cases) EXPECT_EQ(table.FindNearestColor(color), index);
 
+  // Behind the palette nothing changes; in it, what was found before is forgotten.
+  EXPECT_FALSE(table.SetPaletteColor(5, {255, 0, 0}, "Red"));
+  EXPECT_FALSE(table.GetColor(5));
+  EXPECT_TRUE(table.SetPaletteColor(4, {255, 0, 0}, "Red"));
+  EXPECT_EQ(table.FindNearestColor({255, 0, 0}), 4);
+
   EXPECT_EQ(COLOR_table().FindNearestColor({255, 0, 0}), 1);  // without a palette
 }
 

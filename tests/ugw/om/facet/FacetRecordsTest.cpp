@@ -77,6 +77,16 @@ TEST_F(FacetRecords, FieldsOfTriangles) {
   EXPECT_THAT(Referenced(square60), ElementsAre(1));
 }
 
+TEST_F(FacetRecords, SizesForOneTriangle) {
+  const Dtk_pnt points[3] = {};
+  const Dtk_dir normal[] = {{0, 0, 1}};
+  FACET_float_model_data data(points, normal);
+  EXPECT_EQ(Written(data, 45, block).size(), 122u);
+  EXPECT_EQ(Written(data, 60, block).size(), 128u);
+  EXPECT_EQ(Written(Triangles({0, 1, 2}, 45), 45, block).size(), 262u);
+  EXPECT_EQ(Written(Triangles({0, 1, 2}, 60), 60, block).size(), 262u);
+}
+
 TEST_F(FacetRecords, TrianglesBehindEdges) {
   const struct {
     std::vector<uint32_t> points, behind;

@@ -22,7 +22,7 @@ TEST_F(FeatureRecords, FieldsOfABody) {
   feature.faceList = faces;
   feature.edgeList = edges;
   feature.tail = tail;
-  feature.index = 5;
+  feature.featureIndex = 5;
 
   const std::string kind = "03 05 00 00 00 42 52 45 50 00 ";
   const std::string group = "01 01 00 00 00 08 00 00 00 11 00 00 00 75 17 ";
@@ -166,12 +166,12 @@ TEST_F(FeatureRecords, TheListOfFeatures) {
   const auto features = part->features;
 
   const auto bytes = Written(*part, 60, block);
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(features[i]->index, i);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(features[i]->featureIndex, i);
   RFlux(bytes, 60, &block)(*copy);
   EXPECT_EQ(copy->features, decltype(features){features[0]});
   EXPECT_EQ(Written(*copy, 60, block), bytes);
 
-  copy->RebuildFeatureList();
+  copy->PrepareForSave();  // as the block does when it has been read
   EXPECT_EQ(copy->features, features);
   EXPECT_EQ(Written(*copy, 60, block), bytes);
 

@@ -58,6 +58,15 @@ TEST_F(GeometryRecords, PointsScalarsAndTransforms) {
   ExpectFields(placed, "00*4", "04 00*7");
 }
 
+TEST_F(GeometryRecords, DefinitionOfADirection) {
+  Add();
+  DIRR_plane_parms definition;
+  definition.numbers = {2, 3};
+  definition.plane = Add();
+  definition.flag = 4;
+  ExpectFields(definition, "01 00*3 04", "02 00 03 00 01 00*3 04");
+}
+
 TEST_F(GeometryRecords, CoordinateSystem) {
   const auto matrix = Add<MATRIX>();
   CSYSTEM system(matrix, {1, 2, 3});

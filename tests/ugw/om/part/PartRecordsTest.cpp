@@ -112,6 +112,11 @@ TEST_F(PartRecords, SetsOfComponents) {
   ExpectFields(set, fields, fields);
   EXPECT_THAT(Referenced(set), ElementsAre(1));
 
+  const auto made = MakeComponentSet("Current", second);
+  const std::string tenth = "00 01 10 00 00 00 FF*36 01 00 00 00 FF*24 FF FF";
+  ExpectFields(*made, tenth, tenth);
+  EXPECT_THAT(MakeComponentSet("Current", nullptr)->members, IsEmpty());
+
   MNT_navigation_data navigation;
   navigation.navLinks[MNT_navigation_data::kPlaceOfDesign] = second;
   const std::string slots = "01 10 00 00 00 FF*28 01 00 00 00 FF*32";

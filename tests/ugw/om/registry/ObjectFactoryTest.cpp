@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <set>
 
 #include "tests/ugw/om/RecordBlock.h"
 #include "ugw/om/base/RM_displayable_entity.h"
@@ -62,16 +62,44 @@ TEST(ObjectFactory, KeepsWhatItCannotRead) {
   EXPECT_THROW(tooShort(*object), FluxError);
 }
 
+bool DerivesFrom(const ClassEntry* entry, std::string_view root) {
+  while (entry && entry->name != root) entry = FindClass(entry->base);
+  return entry != nullptr;
+}
+
+// Of the 357 classes, two storable ones belong to the blocks and five are plain values.
 TEST(ObjectFactory, KnowsAllClasses) {
-  const auto& classes = AllClasses();
-  if (classes.size() < 350) GTEST_SKIP() << 350 - classes.size() << " classes are missing";
-  EXPECT_EQ(classes.size(), 350u);
-  const auto isSubObject = [](const ClassEntry& entry) {
-    return CreateSubObject(entry.name) != nullptr;
-  };
-  const auto isCreatable = [](const ClassEntry& entry) { return entry.make != nullptr; };
-  EXPECT_EQ(std::ranges::count_if(classes, isSubObject), 127);
-  EXPECT_EQ(std::ranges::count_if(classes, isCreatable), 127 + 129);
+  std::set<std::string_view> names;
+  int storable = 0, subObjects = 0, madeStorable = 0, madeSubObjects = 0;
+  for (const ClassEntry& entry : AllClasses()) {
+    names.insert(entry.name);
+    storable += DerivesFrom(&entry, "UGS::OM::StorableObject");
+    subObjects += DerivesFrom(&entry, "UGS::OM::SubObject");
+    madeStorable += entry.make && CreateStorableObject(Names{entry.name});
+    madeSubObjects += CreateSubObject(entry.name) != nullptr;
+  }
+  EXPECT_EQ(AllClasses().size(), 357u - 2 - 5);
+  EXPECT_EQ(names.size(), AllClasses().size());
+  EXPECT_EQ(storable, 188 - 2);
+  EXPECT_EQ(subObjects, 163);
+  EXPECT_EQ(madeStorable, 129);
+  EXPECT_EQ(madeSubObjects, 127);
+}
+
+TEST(ObjectFactory, ClassesWithoutAModelKeepNameAndBytes) {
+  RecordBlock block;
+  EXPECT_EQ(UnreadClasses().size(), 52u);
+  for (const UnreadClass& unread : UnreadClasses()) {
+    for (int format : {45, 60}) {
+      const auto object = CreateStorableObject(Names{unread.name});
+      ASSERT_TRUE(object) << unread.name;
+      auto bytes = Written(*object, format, block);
+      bytes.insert(bytes.end(), {std::byte{1}, std::byte{2}, std::byte{3}});
+      RFlux(bytes, format, &block)(*object);
+      EXPECT_EQ(object->GetClassName(), unread.name);
+      EXPECT_EQ(Written(*object, format, block), bytes) << unread.name;
+    }
+  }
 }
 
 }  // namespace

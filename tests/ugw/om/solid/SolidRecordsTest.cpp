@@ -11,6 +11,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::StartsWith;
 using SolidRecords = RecordFields;
 using Objects = std::vector<ShaPtr<OM::StorableObject>>;
 
@@ -40,7 +41,9 @@ TEST_F(SolidRecords, ABodyKeepsItsFacesAndEdges) {
   body->InitContent(faces, edges);
   EXPECT_THAT(Referenced(*body), ElementsAre(3, 1, 2));
   EXPECT_THAT(body->subObjects.items, IsEmpty());
-  EXPECT_EQ(OwnFields(*body, 45).substr(0, 32), "00 00 01 10 00 00 00 03 00 00 00");
+  const std::string sets = "00 00 01 10 00*3 " + Ints({3, 1, 2}) + "FF*52 " + Ints({3, 3}) +
+                           "00 00 01 10 00*3 FF*64 00*8 FF FF 08 00*3";
+  ExpectFields(*body, sets, sets + " 01");
 }
 
 // Sixteen slots, then the next power of two.
@@ -79,7 +82,9 @@ TEST_F(SolidRecords, ModellingParameters) {
 
   tolerances->value.resize(2);
   parameter.SetParameter1(0.02, 45);
+  parameter.SetParameter0(1, 2, 45);  // the units stay those of the old density
   EXPECT_THAT(tolerances->value, ElementsAre(1000, 0.01));
+  EXPECT_THAT(units->value, ElementsAre(0, 4));
 
   parameter.SetParameter0(5, 10, 60);
   parameter.SetParameter1(3, 60);
@@ -113,6 +118,14 @@ TEST_F(SolidRecords, FieldsOfReferences) {
                "04 00 00 00 05 00 00 00 FF*6 08 00 00 00 12 00 00 00 8A 13 01 00 00 00 03 00*7",
                "04 00 00 00 05 00 00 00 01 00 00 00 03 00*7 08 00 00 00 12 00 00 00 8A 13");
   EXPECT_THAT(Referenced(edge), ElementsAre(0));
+  EXPECT_EQ(edge.GetReferencedObject(), tail);
+
+  edge.previous = previous;
+  edge.next = next;
+  EXPECT_THAT(WrittenHex(edge, 45, block),
+              StartsWith(Bytes("02 00 02 00 02 00*3 03 00*3 FF*4 00*4 04")));
+  EXPECT_THAT(WrittenHex(edge, 60, block),
+              StartsWith(Bytes("02 00 02 00 02 00*3 03 00*3 FF*2 00*4 04")));
 
   BREF body(kBlock, set, tail);
   body.previous = previous;

@@ -88,11 +88,18 @@ TEST(DtkOutputFile, FollowsLinksAndKeepsRights) {
 }
 
 TEST(DtkOutputFile, ReadOnlyFilesAreRefused) {
-  if (geteuid() == 0) GTEST_SKIP() << "root may write everything";
   const TemporaryFolder folder;
   ASSERT_EQ(Save(folder / "part", "old"), 0);
   fs::permissions(folder / "part", fs::perms(0444));
+  fs::permissions(folder.Path(), fs::perms::all);  // the folder would let the file be replaced
+
+  constexpr uid_t kNobody = 65534;
+  const uid_t user = geteuid();
+  if (user == 0 && seteuid(kNobody) != 0)
+    GTEST_SKIP() << "only root here, who may write everything";
   EXPECT_FALSE(Dtk_OutputFile::Create(folder / "part"));
+  EXPECT_TRUE(Dtk_OutputFile::Create(folder / "other"));
+  EXPECT_EQ(seteuid(user), 0);
 }
 
 TEST(DtkOutputFile, DevicesAreWrittenDirectly) {

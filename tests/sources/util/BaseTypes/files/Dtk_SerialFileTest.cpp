@@ -96,7 +96,7 @@ TEST(Dtk_SerialFile, ReadsZeroFromTheFirstFailureOn) {
 
 TEST(Dtk_SerialFile, ReportsAFullDisk) {
   const Stream stream(std::fopen("/dev/full", "w"), &std::fclose);
-  if (!stream) GTEST_SKIP() << "no /dev/full";
+  ASSERT_TRUE(stream);
   std::setvbuf(stream.get(), nullptr, _IONBF, 0);
   Dtk_SerialFile writer(stream.get(), Dtk_SerialFile::kWrite);
   int32_t number = 1;

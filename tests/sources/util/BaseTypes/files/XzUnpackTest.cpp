@@ -1,22 +1,39 @@
 #include "sources/util/BaseTypes/files/XzUnpack.h"
 
 #include <gtest/gtest.h>
-#include <lzma.h>
 
+#include <fstream>
+#include <iterator>
 #include <random>
+
+#include "tests/RunCommand.h"
+#include "tests/TemporaryFolder.h"
 
 namespace {
 
 using Bytes = std::vector<uint8_t>;
 
+constexpr size_t kSizes[] = {0, 1, 3'000, 65'536, 65'537, 1'000'000};
+
 Bytes Pack(const Bytes& data) {
-  Bytes packed(lzma_stream_buffer_bound(data.size()));
-  size_t size = 0;
-  EXPECT_EQ(lzma_easy_buffer_encode(6, LZMA_CHECK_CRC64, nullptr, data.data(), data.size(),
-                                    packed.data(), &size, packed.size()),
-            LZMA_OK);
-  packed.resize(size);
-  return packed;
+  const TemporaryFolder folder;
+  std::ofstream(folder / "data") << std::string(data.begin(), data.end());
+  const CommandResult xz = RunCommand("xz -1 '" + folder / "data" + "'");
+  EXPECT_EQ(xz.status, 0) << "needs the package xz-utils: " << xz.output;
+  std::ifstream packed(folder / "data.xz");
+  return {std::istreambuf_iterator<char>(packed), {}};
+}
+
+// All places in a short stream; in a long one a few at each end and some between.
+std::vector<size_t> PlacesIn(const Bytes& packed) {
+  constexpr size_t kShort = 2'000, kEnds = 4, kBetween = 8;
+  const size_t size = packed.size();
+  std::vector<size_t> places;
+  for (size_t i = 0; i < size; ++i) {
+    if (size < kShort || i < kEnds || i + kEnds >= size || i % (size / kBetween) == 0)
+      places.push_back(i);
+  }
+  return places;
 }
 
 // Packs well, but not to nothing.
@@ -28,7 +45,7 @@ Bytes TestData(size_t size) {
 }
 
 TEST(XzUnpack, PackedDataComeBack) {
-  for (const size_t size : {0, 1, 65'536, 65'537, 1'000'000}) {
+  for (const size_t size : kSizes) {
     const Bytes data = TestData(size);
     Bytes packed = Pack(data);
     packed.insert(packed.end(), {1, 2, 3});  // what follows is ignored
@@ -39,16 +56,17 @@ TEST(XzUnpack, PackedDataComeBack) {
 }
 
 TEST(XzUnpack, CutOrChangedDataNeverSucceed) {
-  const Bytes data = TestData(3'000), packed = Pack(data);
-  for (size_t length = 0; length < packed.size(); ++length) {
-    const Dtk_XzResult result = Dtk_XzDecodeToBuffer({packed.data(), length});
-    ASSERT_EQ(result.status, Dtk_XzStatus::kCutShort) << length;
-    ASSERT_TRUE(std::equal(result.bytes.begin(), result.bytes.end(), data.begin()));
-  }
-  for (size_t i = 0; i < packed.size(); ++i) {
-    Bytes changed = packed;
-    changed[i] ^= 0x10;
-    ASSERT_NE(Dtk_XzDecodeToBuffer(changed).status, Dtk_XzStatus::kComplete) << i;
+  for (const size_t size : kSizes) {
+    const Bytes data = TestData(size), packed = Pack(data);
+    for (const size_t place : PlacesIn(packed)) {
+      const Dtk_XzResult cut = Dtk_XzDecodeToBuffer({packed.data(), place});
+      ASSERT_EQ(cut.status, Dtk_XzStatus::kCutShort) << size << ' ' << place;
+      ASSERT_TRUE(std::equal(cut.bytes.begin(), cut.bytes.end(), data.begin()));
+      Bytes changed = packed;
+      changed[place] ^= 0x10;
+      ASSERT_NE(Dtk_XzDecodeToBuffer(changed).status, Dtk_XzStatus::kComplete)
+          << size << ' ' << place;
+    }
   }
 }
 

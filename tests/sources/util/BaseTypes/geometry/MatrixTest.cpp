@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "sources/util/BaseTypes/Dtk_Exception.h"
 #include "sources/util/BaseTypes/geometry/CDtk3d_Matrix.h"
 #include "sources/util/BaseTypes/geometry/Dtk_matrix.h"
 #include "tests/sources/util/BaseTypes/geometry/RandomGeometry.h"
@@ -67,6 +68,27 @@ TEST(Matrix, InvertsUpToItsLimits) {
   }
 }
 
+TEST(Matrix, InvertsItsTopLeftBlockAlone) {
+  Dtk_matrix placement = Matrix(4, {0, 2, 0, 7, 4, 0, 0, 8, 0, 0, 1, 9, 0, 0, 0, 1});
+  EXPECT_TRUE(placement.Invert3x3());
+  EXPECT_EQ(placement, Matrix(4, {0, 0.25, 0, 7, 0.5, 0, 0, 8, 0, 0, 1, 9, 0, 0, 0, 1}));
+  for (const Dtk_matrix& before : {Matrix(3, {1, 2, 3, 4, 5, 6, 7, 8, 9}), Hilbert(2)}) {
+    Dtk_matrix matrix = before;
+    EXPECT_FALSE(matrix.Invert3x3());
+    EXPECT_EQ(matrix, before);
+  }
+}
+
+TEST(Matrix, MinorsAddUpToTheDeterminant) {
+  const Dtk_matrix matrix = Matrix(4, {2, 1, 0, 3, -1, 4, 2, 0, 5, 0, 1, 1, 3, 2, -2, 6});
+  double sum = 0;
+  for (size_t row = 0; row < 4; ++row) {
+    sum += (row % 2 == 0 ? 1 : -1) * matrix(row, 0) * matrix.Minor(row).value().Determinant();
+  }
+  EXPECT_NEAR(sum, matrix.Determinant(), 1e-12);
+  EXPECT_FALSE(matrix.Minor(4));
+}
+
 TEST(Matrix, Products) {
   const Dtk_matrix a = Matrix(3, {1, 2, 3, 4, 5, 6});
   Dtk_matrix transposed = a;
@@ -76,6 +98,7 @@ TEST(Matrix, Products) {
   EXPECT_EQ(a * a, Matrix(1, {1}));
   EXPECT_FALSE(a.NewProduct(a));
   EXPECT_EQ(a + a * 2 - a, a * 2);
+  EXPECT_THROW(a + Matrix(1, {1}), Dtk_Exception);
 }
 
 TEST(Matrix, BlocksFitOrAreRefused) {

@@ -143,6 +143,7 @@ TEST(PointGeometry, AnglesComeBack) {
   const Dtk_dir x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   EXPECT_NEAR(AngleAroundAxis({y, -x, z}), kPi / 2, 1e-15);
   EXPECT_NEAR(AngleAroundAxis({y, x, z}), 1.5 * kPi, 1e-15);
+  EXPECT_LT(AngleAroundAxis({x, {1, -1e-17, 0}, z}), 2 * kPi);
   EXPECT_EQ(AngleAroundAxis({x, {1, 1e-12, 0}, z}, 1e-9), 0);
   EXPECT_EQ(AngleAroundAxis({x, {1, -1e-12, 0}, z}, 1e-9), 0);
 

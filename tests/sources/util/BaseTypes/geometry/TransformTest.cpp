@@ -109,4 +109,12 @@ TEST(Transform, MovesWithoutTheScale) {
   EXPECT_EQ(moved.GetOrigin(), (Dtk_pnt{8, 1, 3}));
 }
 
+TEST(Transform, BlendsNumberByNumberWithoutTheScales) {
+  const double numbers[] = {0, 1, 0, -1, 0, 0, 0, 0, 1, 10, 0, 0, 2};
+  EXPECT_EQ(Dtk_transfo(numbers), kQuarterTurn);
+  const Dtk_transfo halfway({0.5, 0.5, 0}, {-0.5, 0.5, 0}, {0, 0, 1}, {5, 0, 0});
+  EXPECT_EQ((kQuarterTurn + Dtk_transfo()) / 2, halfway);
+  EXPECT_EQ(halfway * 2 - kQuarterTurn, Dtk_transfo());
+}
+
 }  // namespace

@@ -54,6 +54,18 @@ TEST(Log, CountsEntitiesWithTheFileThatTheyWentInto) {
   EXPECT_EQ(inventories.at("alone").m_Counts.at("Curve"), 8);
 }
 
+TEST(Log, KeepsTheLastInventoryOfAFileAndEachOneWithoutPath) {
+  const auto log = Dtk_Log::Create();
+  for (const char* const path : {"a", ""}) {
+    log->AddFileInventory(path, {{"Face", 3}});
+    log->AddFileInventory(path, {{"Face", 4}});
+  }
+  const Dtk_Log::Inventories inventories = log->GetOutputFileInventories();
+  EXPECT_EQ(inventories.size(), 3u);
+  EXPECT_EQ(inventories.at("a").m_Total, 4);
+  EXPECT_THAT(inventories.begin()->first.ToUtf8(), testing::StartsWith("Unknown file "));
+}
+
 TEST(Log, ClearKeepsWhatBelongsToTheRun) {
   const auto log = Dtk_Log::Create();
   log->AddError("error", "Writing");

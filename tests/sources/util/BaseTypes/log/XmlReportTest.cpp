@@ -3,12 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <fstream>
 #include <iterator>
 
 #include "sources/util/BaseTypes/log/Dtk_InternalLog.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "tests/RunCommand.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
@@ -32,17 +32,15 @@ TEST(XmlReport, OfAFreshLogHasThreeLines) {
 }
 
 // How many elements of the report hold the text of a file, as an XML parser reads them.
-int CountElements(const std::string& report, const std::string& textFile) {
+std::string CountElements(const std::string& report, const std::string& textFile) {
   const std::string script =
       "import sys, xml.etree.ElementTree as tree;"
       "text = open(sys.argv[2], encoding='utf-8').read();"
-      "sys.exit(sum(e.text == text for e in tree.parse(sys.argv[1]).iter()))";
-  const std::string command = "python3 -c \"" + script + "\" " + report + " " + textFile;
-  return WEXITSTATUS(std::system(command.c_str()));
+      "print(sum(e.text == text for e in tree.parse(sys.argv[1]).iter()))";
+  return RunCommand("python3 -c \"" + script + "\" '" + report + "' '" + textFile + "'").output;
 }
 
 TEST(XmlReport, GivesEveryTextBackThroughAParser) {
-  if (std::system("python3 -c 'import xml.etree.ElementTree' 2>/dev/null") != 0) GTEST_SKIP();
   const TemporaryFolder folder;
   std::string text = "a & b < c > d ]]> \"é😀\" ]]]]>> ";
   while (text.size() < 5000) text += text;
@@ -59,11 +57,86 @@ TEST(XmlReport, GivesEveryTextBackThroughAParser) {
   data.m_Components[1] = {.m_Name = text, .m_Path = text, .m_Version = text};
   data.m_ReadValidation[1] = {{text, text, text, text, text, text, text}};
   log->Internals().m_TextsByKey[1] = {{text, text, text}};
-  data.m_ConfigFile = data.m_FileVersion = text;
+  data.m_ConfigFile = data.m_FileVersion = data.m_StartText = data.m_EndText = text;
+  data.m_EndTime = 1;
+  data.m_UseStyleSheetFile = false;
+  data.m_StyleSheetName = "\"why?>.xsl";
+  log->AddWarning("\x01 can't be written, not even escaped", "Writing");
   data.m_ConfigSections = {{text, {{text, text}}}};
   data.m_FilePath = folder / "report.xml";
   EXPECT_EQ(log->Write(), 0);
-  EXPECT_EQ(CountElements(folder / "report.xml", folder / "text"), 30);
+  EXPECT_EQ(CountElements(folder / "report.xml", folder / "text"), "32\n");
+  Dtk_API::StopAPI(false);
+}
+
+TEST(XmlReport, TellsASaveFromStartToEnd) {
+  const TemporaryFolder folder;
+  const std::string part = folder / "pin.prt";
+  std::ofstream(part) << "12345";
+  const auto log = Dtk_Log::Create();
+  log->SetTargetFormat("UNIGRAPHICS");
+  log->SetOutputFile(part);
+  log->AddOutputFile(part);
+  log->AddFileInventory("body.x_b", {{"Face", 6}, {"Edge", 12}});
+  log->AddFileAlias("body.x_b", part);
+  log->AddInfo("done", "Writing");
+  log->AddError("lost", "Writing");
+  Dtk_LogData& data = log->Data();
+  data.m_HealingFlag = 0;
+  data.m_UnitScale = 25.4;
+  data.m_ConfigSections = {{"XMT CONF", {{"SEW_FACES", "1"}}}};
+  data.m_CpuTime = 0.25;
+  data.m_WorkingSet = 4096;
+
+  const std::string path = "<![CDATA[" + part + "]]>";
+  const std::string lines[] = {
+      "<Log>",
+      "<DtkApiVersion>242</DtkApiVersion>",
+      "<OutputFormat>UNIGRAPHICS</OutputFormat>",
+      "<HealingFlag>0</HealingFlag>",
+      "<OutPutFileName>" + path + "</OutPutFileName>",
+      "<OutPutFileSize>5</OutPutFileSize>",
+      "<UnitScale>25.400000</UnitScale>",
+      "<output_files_written>",
+      "<file><path>" + path + "</path><size>5</size></file>",
+      "</output_files_written>",
+      "<inventory_writer>\n<output_file>",
+      "<path>" + path + "</path>",
+      "<inventory>",
+      "<entity><count>6</count><type>Face</type></entity>",
+      "<entity><count>12</count><type>Edge</type></entity>",
+      "<entity><count>18</count><type>TOTAL</type></entity>",
+      "</inventory>",
+      "</output_file>\n</inventory_writer>",
+      "<errors>",
+      "<error><message><![CDATA[lost]]></message><type><![CDATA[Writing]]></type></error>",
+      "</errors>",
+      "<information>",
+      "<info><message><![CDATA[done]]></message><type><![CDATA[Writing]]></type></info>",
+      "</information>",
+      "<configuration>\n<section>",
+      "<name><![CDATA[XMT CONF]]></name>",
+      "<config><parameter>SEW_FACES</parameter><value>1</value></config>",
+      "</section>\n</configuration>",
+      "<Conversion>",
+      "<CPU_time>0.25</CPU_time>",
+      "<WorkingSetSize>4</WorkingSetSize>",
+      "</Conversion>",
+      "</Log>",
+  };
+  std::string expected;
+  for (const std::string& line : lines) expected += line + "\n";
+  EXPECT_EQ(Report(*log), expected);
+}
+
+TEST(XmlReport, CanBeKeptToTheTimes) {
+  ASSERT_EQ(Dtk_API::StartAPI(testing::TempDir()), 0);
+  Dtk_API::GetAPI()->EditConfiguration().WRITE_MEMORY_IN_LOG_FILE = 2;
+  const auto log = Dtk_Log::Create();
+  log->AddError("lost", "Writing");
+  log->Data().m_WallTime = 1.5;
+  EXPECT_EQ(Report(*log),
+            "<?xml version=\"1.0\"?>\n<Conversion>\n<Wall_time>1.5</Wall_time>\n</Conversion>\n");
   Dtk_API::StopAPI(false);
 }
 

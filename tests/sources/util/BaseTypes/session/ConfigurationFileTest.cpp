@@ -66,8 +66,8 @@ TEST(ConfigurationFile, KeepsDeveloperSettingsAsTheyStand) {
 TEST(ConfigurationFile, TellsWhetherExceptionsAreOn) {
   const TemporaryFolder folder;
   std::ofstream(folder / "conf") << "[GENERAL CONF]\nACTIVATE_EXCEPTION=1\n";
-  EXPECT_EQ(dtk_ConfigFileActivatesExceptions(folder / "conf"), 1);
-  EXPECT_EQ(dtk_ConfigFileActivatesExceptions(folder / "missing"), 0);
+  EXPECT_EQ(Dtk_ConfigFileActivatesExceptions(folder / "conf"), 1);
+  EXPECT_EQ(Dtk_ConfigFileActivatesExceptions(folder / "missing"), 0);
 }
 
 TEST(ParseRGB, TakesThreeComponents) {

@@ -12,7 +12,7 @@ namespace {
 
 TEST(InputFormats, RecognisesPartFiles) {
   const std::filesystem::path folder = "../shared/formats/parts";
-  if (!std::filesystem::exists(folder)) GTEST_SKIP();
+  if (!std::filesystem::exists(folder)) GTEST_SKIP() << "no real part files";
   int parts = 0;
   for (const auto& file : std::filesystem::directory_iterator(folder)) {
     if (file.path().extension() != ".prt") continue;

@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <iterator>
 
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "sources/util/BaseTypes/session/SharedObjects.h"
+#include "sources/util/BaseTypes/text/Messages.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
@@ -20,9 +23,21 @@ class StepDocument : public DocumentComponent {
   int Id() const override { return m_id; }
   Dtk_string Path() const override { return "pin.stp"; }
   int Format() const override { return kStep; }
+  double Unit() const override { return 25.4; }
+  Handle MainPart() const override { return new StepDocument(m_id); }
+  Dtk_tab<Dtk_string> MissingFiles() const override { return {"nut.stp"}; }
 
  private:
   const int m_id;
+};
+
+struct Node : StepDocument {
+  explicit Node(Handle owner) : StepDocument(0), document(std::move(owner)) {}
+  Handle Document() const override { return document; }
+  ReadingDispatch::Entities Entities() const override { return entities; }
+
+  Handle document;
+  ReadingDispatch::Entities entities;
 };
 
 class StepReader : public Dtk_ReaderModule {
@@ -85,6 +100,45 @@ TEST_F(Reading, AsksTheReaderOfTheFormat) {
 
   m_reading->Stop();
   EXPECT_EQ(m_reading->OpenInputFile(Form::kA, m_folder / "pin.stp").status, 1);
+}
+
+TEST_F(Reading, PrintsWhatItOpens) {
+  StepReader reader;
+  const Dtk_ReaderModuleEntry entry(kStep, reader);
+  ASSERT_EQ(Dtk_API::GetAPI()->SetLogFile(m_folder / "log"), 0);
+  ASSERT_TRUE(m_reading->OpenInputFile(Form::kA, m_folder / "pin.stp"));
+  std::ifstream file(m_folder / "log");
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}),
+            "<DtkApiVersion>242<\\DtkApiVersion>\n<FileName>" + m_folder / "pin.stp" +
+                "<\\FileName>\n<UnitScale>25.4<\\UnitScale>\n\n<MissingFiles>\nnut.stp\n</"
+                "MissingFiles>\n");
+}
+
+TEST_F(Reading, TakesTheEntitiesFromTheNodeWhenTheReaderHasNone) {
+  StepReader reader;
+  const Dtk_ReaderModuleEntry entry(kStep, reader);
+  const ReadingDispatch::Document document = new StepDocument(5);
+  const Dtk_SmartPtr<Node> node = new Node(document);
+  EXPECT_EQ(m_reading->ReadNodeEntities(document, new Node(nullptr)).status, -1011);
+  EXPECT_EQ(m_reading->ReadNodeEntities(document, node).status, -33);
+  EXPECT_EQ(m_reading->CurrentComponent(), 5);
+  node->entities.PushBack(new Dtk_Stream);
+  EXPECT_EQ(*m_reading->ReadNodeEntities(document, node), node->entities);
+}
+
+TEST_F(Reading, FilesMessagesUnderTheComponent) {
+  StepReader reader;
+  const Dtk_ReaderModuleEntry entry(kStep, reader);
+  ASSERT_TRUE(m_reading->BeginComponent(Form::kA, new StepDocument(5)));
+  dtk_ReportMessage("error", "Reading");
+  dtk_ReportWarning("warning", "Reading", 1);
+  dtk_ReportInfo("of the component", "Reading", 0);
+  dtk_ReportInfo("of nobody", "Reading", 1);
+  const Dtk_Log& log = Dtk_API::GetAPI()->GetLog();
+  EXPECT_EQ(log.GetErrors(5).Count(), 1u);
+  EXPECT_EQ(log.GetWarnings(5).Count(), 1u);
+  EXPECT_EQ(log.GetInformation(5)[0].m_Text, "of the component");
+  EXPECT_EQ(log.GetInformation(Dtk_Log::kNoComponent)[0].m_Text, "of nobody");
 }
 
 }  // namespace

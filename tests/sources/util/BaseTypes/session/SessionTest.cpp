@@ -103,6 +103,7 @@ TEST_F(Session, ReportsItsTimes) {
   Dtk_API::StopAPI(true);
   EXPECT_NE(log->Data().m_EndTime, 0);
   EXPECT_GT(log->Data().m_WallTime, 0);
+  EXPECT_THAT(dtk_GetCurrentTimeText(), testing::MatchesRegex("[0-2][0-9](:[0-6][0-9]){2}"));
   EXPECT_THAT(ReadFile(m_folder / "log"),
               HasSubstr("\n\nStart API     :   " + log->Data().m_StartText.ToUtf8() +
                         " \nEnd API       :   " + log->Data().m_EndText.ToUtf8() + " \n"));
@@ -133,6 +134,28 @@ TEST_F(Session, ReadingModeSetsTheConfiguration) {
     EXPECT_EQ(Dtk_API::GetConfiguration().COURBE_LIM_3D, limit) << mode;
     EXPECT_EQ(Dtk_API::GetConfiguration().READ_TOPO, topology) << mode;
   }
+}
+
+TEST_F(Session, ReadingModeSplitsPeriodicFacesUnlessThatIsDecided) {
+  const int cases[][3] = {{1, 0, 2}, {2, 0, 1}, {1, 5, 5}};
+  for (const auto& [mode, before, after] : cases) {
+    API().SetReadingMode(mode);
+    API().EditConfiguration().SPLIT_PERIODIC_FACES = before;
+    API().ApplyReadingMode();
+    EXPECT_EQ(Dtk_API::GetConfiguration().SPLIT_PERIODIC_FACES, after) << mode;
+  }
+}
+
+TEST_F(Session, TakesItsSettingsWithIt) {
+  std::ofstream(m_folder / "conf") << "[FILE CONF]\nFONT_SEARCH_FOLDER=/fonts\nMESH=1\n";
+  EXPECT_EQ(API().AddFoldersFromConfigurationFile(m_folder / "missing"), -13);
+  EXPECT_EQ(API().AddFoldersFromConfigurationFile(m_folder / "conf"), 0);
+  EXPECT_THAT(API().GetFolders(), ElementsAre("/fonts"));
+  EXPECT_EQ(Dtk_API::GetConfiguration().MESH, 1);
+  Dtk_API::StopAPI(false);
+  EXPECT_TRUE(Dtk_API::GetConfiguration() == Dtk_Configuration());
+  ASSERT_EQ(Start(), 0);
+  EXPECT_TRUE(Dtk_API::GetConfiguration() == Dtk_Configuration());
 }
 
 TEST_F(Session, FindsSchemas) {

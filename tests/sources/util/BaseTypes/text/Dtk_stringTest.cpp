@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
 #include <vector>
 
 #include "tests/sources/util/BaseTypes/text/LocaleTest.h"
@@ -105,6 +106,26 @@ TEST_P(DtkString, NullAndEmptyPartsOfASum) {
   text += null;
   EXPECT_EQ(text + "c", "ababc");
   EXPECT_EQ(null + "c", "c");
+}
+
+TEST_P(DtkString, EditsInPlace) {
+  Dtk_string text;
+  text.ncpy("a-b-c-d", 5);
+  text.replace('-', '+');
+  text.AppendInteger(-7);
+  EXPECT_EQ(text, "a+b+c-7");
+  text.removechar('+');
+  EXPECT_EQ(text, "abc-7");
+  text.replace('-', 0);
+  EXPECT_EQ(text, "abc");
+  text.ncpy({}, 2);
+  EXPECT_TRUE(text.IsNull());
+}
+
+TEST_P(DtkString, PrintsAsUtf8) {
+  std::ostringstream stream;
+  stream << Dtk_string(u"\u00E9") << Dtk_string("") << Dtk_string();
+  EXPECT_EQ(stream.str(), "\xC3\xA9NULL");
 }
 
 TEST_P(DtkString, TrimTrailingKeepsTheFirstUnit) {

@@ -19,7 +19,7 @@ class LocaleTest : public testing::TestWithParam<const char*> {
     static const TemporaryFolder folder;
     static const bool isMade = MakeCommaLocale(folder);
     setenv("LOCPATH", folder.Path().c_str(), 1);
-    if (!isMade || !std::setlocale(LC_ALL, kComma)) GTEST_SKIP() << "no locale with commas";
+    ASSERT_TRUE(isMade && std::setlocale(LC_ALL, kComma)) << "needs the package locales";
     ASSERT_STREQ(std::localeconv()->decimal_point, ",");
   }
   void TearDown() override {

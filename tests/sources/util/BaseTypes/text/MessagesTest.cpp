@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <iterator>
+
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "tests/TemporaryFolder.h"
@@ -12,6 +15,8 @@ TEST(Messages, GoIntoTheLogOfTheSession) {
   dtk_ReportMessage("nobody listens", "test");
   const TemporaryFolder folder;
   ASSERT_EQ(Dtk_API::StartAPI(folder.Path().string()), 0);
+  ASSERT_EQ(Dtk_API::GetAPI()->SetLogFile(folder / "log"), 0);
+  dtk_TraceMessage("trace");
   dtk_ReportMessage("error", "Knot Removal");
   dtk_ReportWarning("warning", "Memory");
   dtk_ReportInfo("info", "Writing", 2);
@@ -23,6 +28,9 @@ TEST(Messages, GoIntoTheLogOfTheSession) {
   EXPECT_EQ(log.m_Warnings[0].m_Text, "warning");
   EXPECT_EQ(log.m_Infos[log.m_Infos.Count() - 1].m_Text, "info");
   Dtk_API::StopAPI(false);
+  std::ifstream file(folder / "log");
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}),
+            "<DtkApiVersion>242<\\DtkApiVersion>\ntrace\nerror\nwarning\n");
 }
 
 }  // namespace

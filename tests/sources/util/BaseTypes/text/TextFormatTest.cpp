@@ -43,6 +43,9 @@ TEST(TextFormat, FollowsPrintf) {
     EXPECT_AS_PRINTF("%o", value);
   }
   EXPECT_AS_PRINTF("%llu", std::numeric_limits<unsigned long long>::max());
+  EXPECT_AS_PRINTF("%zu bytes", sizeof(double));
+  enum { kMillion = 1'000'000 };
+  EXPECT_AS_PRINTF("%d", kMillion);
   EXPECT_AS_PRINTF("100%% %c", 'x');
   EXPECT_AS_PRINTF("%10s|", "text");
   EXPECT_AS_PRINTF("%-10.2s|", "text");

@@ -36,13 +36,17 @@ TEST(Dtk_uuid, PrintsItsGroups) {
 }
 
 TEST(Dtk_uuid, GeneratesFromTheMinimalStandardGenerator) {
-  Dtk_uuid::Seed(1);
+  dtk_SeedRandom(1);
+  for (int i = 1; i < 10'000; ++i) dtk_NextRandom();
+  EXPECT_EQ(dtk_NextRandom(), 1043618065u);  // as published
+
+  dtk_SeedRandom(1);
   Dtk_uuid id;
-  for (int i = 0; i < 10'000 / 8; ++i) id.Generate();
-  EXPECT_EQ(id[3] & 0xFFFF, 1043618065u & 0xFFFF);  // the generator's published 10,000th value
+  id.Generate();
+  EXPECT_EQ(id[0], 16807u << 16 | (282475249u & 0xFFFF));
 
   for (const uint32_t stuck : {0u, 2147483647u}) {
-    Dtk_uuid::Seed(stuck);
+    dtk_SeedRandom(stuck);
     id.Generate();
     const Dtk_uuid first = id;
     id.Generate();

@@ -1,4 +1,4 @@
-#include "tests/xt/graph/MemoryRequests.h"
+#include "tests/MemoryRequests.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,0 +1,76 @@
+#include "ugw/writer/SaveQueue.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <future>
+#include <latch>
+#include <memory>
+#include <new>
+
+#include "sources/util/BaseTypes/Dtk_Status.h"
+
+namespace Dtk_Ugw {
+namespace {
+
+using namespace std::chrono_literals;
+
+TEST(SaveQueueThreads, AllWorkersRunAtOnceAndTwiceAsManySavesWait) {
+  constexpr int kWorkers = 3, kTaken = 3 * kWorkers;
+  std::latch allRun(kWorkers), mayEnd(1);
+  std::atomic<int> begun = 0, done = 0;
+  const auto save = [&] {
+    if (++begun <= kWorkers) allRun.count_down();
+    mayEnd.wait();
+    return ++done, 0;
+  };
+  {
+    SaveQueue queue(kWorkers);
+    for (int i = 0; i < kTaken; ++i) queue.Add("part", save);
+    allRun.wait();
+    auto oneMore = std::async(std::launch::async, [&] { queue.Add("part", save); });
+    EXPECT_EQ(oneMore.wait_for(100ms), std::future_status::timeout);
+    EXPECT_EQ(begun, kWorkers);
+    mayEnd.count_down();
+  }
+  EXPECT_EQ(done, kTaken + 1);
+}
+
+TEST(SaveQueueThreads, KeepsTheFirstFailureAndGoesOn) {
+  const struct {
+    SaveQueue::Save failing;
+    int code;
+  } cases[] = {{[] { return -6; }, -6},
+               {[]() -> int { throw std::bad_alloc(); }, dtkErrorUnspecified}};
+  for (const size_t workers : {0, 1}) {
+    for (const auto& [failing, code] : cases) {
+      SaveQueue queue(workers);
+      bool hasSavedLast = false;
+      queue.Add("good", [] { return 0; });
+      queue.Add("first", failing);
+      queue.Add("second", [] { return -7; });
+      queue.Add("last", [&] { return hasSavedLast = true, 0; });
+      queue.Finish();
+      EXPECT_TRUE(hasSavedLast);
+      EXPECT_EQ(queue.GetFirstFailure().code, code);
+      EXPECT_EQ(queue.GetFirstFailure().path, "first");
+    }
+  }
+}
+
+// Taking a part apart is a good share of saving it.
+TEST(SaveQueueThreads, TheThreadThatSavesLetsGoOfThePart) {
+  for (const size_t workers : {0, 2}) {
+    std::thread::id lettingGo;
+    SaveQueue queue(workers);
+    std::shared_ptr<void> part(nullptr, [&](void*) { lettingGo = std::this_thread::get_id(); });
+    queue.Add("part", [part = std::move(part)] { return 0; });
+    queue.Finish();
+    ASSERT_NE(lettingGo, std::thread::id());
+    EXPECT_EQ(lettingGo == std::this_thread::get_id(), workers == 0);
+  }
+}
+
+}  // namespace
+}  // namespace Dtk_Ugw

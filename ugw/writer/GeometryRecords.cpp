@@ -1,0 +1,29 @@
+#include "ugw/writer/GeometryRecords.h"
+
+#include "ugw/om/feature/CM_part.h"
+#include "ugw/om/part/RM_part.h"
+#include "ugw/writer/RecordAttributes.h"
+#include "ugw/writer/ReferenceSet.h"
+
+namespace Dtk_Ugw {
+
+void ListGeometryRecord(NewPart& part, int32_t list,
+                        const ShaPtr<UGS::RM_displayable_entity>& record, const Dtk_InfoPtr& info) {
+  SetDisplayFromInfo(*record, info, part.colors.get());
+  SetNameFromInfo(*record, info, "NXNAME");
+  part.records->AddToPartTab(list, record);
+  AddToReferenceSets(part, info, record);
+}
+
+ShaPtr<UGS::FEATURE_RECORD> AppendFeature(NewPart& part, const Dtk_InfoPtr& info) {
+  auto feature = std::make_shared<UGS::FEATURE_RECORD>();
+  SetNameFromInfo(*feature, info);
+  part.features->features.push_back(feature);
+  return feature;
+}
+
+ShaPtr<UGS::Tail2> LinkToRecord(const NewPart& part, ShaPtr<UGS::RM_entity> record) {
+  return std::make_shared<UGS::Tail2>(part.recordsTail, std::move(record));
+}
+
+}  // namespace Dtk_Ugw
