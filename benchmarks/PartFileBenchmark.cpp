@@ -55,7 +55,7 @@ ShaPtr<UGS::RM_part> RecordsOf(const File& file) {
   return file.GetBloc<StandardBloc>(BlocType::kRM)->GetPartObject<UGS::RM_part>();
 }
 
-void LargeSaves(benchmark::internal::Benchmark* benchmark) {
+void TenSaves(benchmark::internal::Benchmark* benchmark) {
   benchmark->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(10);
 }
 
@@ -75,7 +75,7 @@ void Save200MBWithOneFwrite(benchmark::State& state) {
   }
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(kDataSize));
 }
-BENCHMARK(Save200MBWithOneFwrite)->Apply(LargeSaves);
+BENCHMARK(Save200MBWithOneFwrite)->Apply(TenSaves);
 
 void Save200MBOfTransmitData(benchmark::State& state) {
   MeasureLargeSaves(state, [](File& file, Bytes piece) {
@@ -84,13 +84,14 @@ void Save200MBOfTransmitData(benchmark::State& state) {
     file.AddBloc(std::move(block));
   });
 }
-BENCHMARK(Save200MBOfTransmitData)->ArgName("format")->Arg(45)->Arg(60)->Apply(LargeSaves);
+BENCHMARK(Save200MBOfTransmitData)->ArgName("format")->Arg(45)->Arg(60)->Apply(TenSaves);
 
 void Save200MBOfJtData(benchmark::State& state) {
-  MeasureLargeSaves(
-      state, [](File& file, Bytes piece) { file.jtData.AddChunk(RecordsOf(file), std::move(piece)); });
+  MeasureLargeSaves(state, [](File& file, Bytes piece) {
+    file.jtData.AddChunk(RecordsOf(file), std::move(piece));
+  });
 }
-BENCHMARK(Save200MBOfJtData)->ArgName("format")->Arg(45)->Arg(60)->Apply(LargeSaves);
+BENCHMARK(Save200MBOfJtData)->ArgName("format")->Arg(45)->Arg(60)->Apply(TenSaves);
 
 // Collected, numbered and written. Half of them link another one from a record area. Twice the
 // records should take twice the time.
@@ -109,7 +110,6 @@ void SaveRecords(benchmark::State& state) {
 BENCHMARK(SaveRecords)
     ->ArgNames({"format", "records"})
     ->ArgsProduct({{45, 60}, {50'000, 100'000, 200'000}})
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
+    ->Apply(TenSaves);
 
 }  // namespace

@@ -119,7 +119,7 @@ bool SavePart(const std::string& path, int format, const Bytes& body) {
   return DtkUgw_EndWriter() == 0 && isTaken;
 }
 
-// The peak counts the caller's own bytes too.
+// The ratio of the times is the median of the runs. The peak counts the caller's own bytes too.
 void SaveLargeBody(benchmark::State& state, Faces faces) {
   const TemporaryFolder folder;
   Dtk_API::StartAPI(folder.Path().string());
@@ -129,22 +129,25 @@ void SaveLargeBody(benchmark::State& state, Faces faces) {
   std::ofstream(folder / "body.x_b", std::ios::binary)
       .write(reinterpret_cast<const char*>(body.data()), std::ssize(body));
 
-  double ours = 0, md5sum = 0, peak = 0;
+  std::vector<double> ratios;
+  double peak = 0;
   for (auto _ : state) {
     bool isDone = false;
-    md5sum += SecondsOf([&] { isDone = RunCommand("md5sum " + folder / "body.x_b").status == 0; });
+    const double md5sum =
+        SecondsOf([&] { isDone = RunCommand("md5sum " + folder / "body.x_b").status == 0; });
     const PeakMemory memory;
     const double seconds = SecondsOf(
         [&] { isDone &= SavePart(folder / "part.prt", static_cast<int>(state.range()), body); });
     if (!isDone) state.SkipWithError("md5sum or the writer failed");
     state.SetIterationTime(seconds);
-    ours += seconds;
+    ratios.push_back(seconds / md5sum);
     peak = std::max(peak, size + memory.Bytes());
     std::filesystem::remove(folder / "part.prt");
   }
+  std::ranges::sort(ratios);
   state.counters["MB"] = size / 1e6;
   state.counters["faces"] = static_cast<double>(6 * cubes);
-  state.counters["time/md5sum"] = ours / md5sum;
+  state.counters["time/md5sum"] = ratios[ratios.size() / 2];
   state.counters["peak/data"] = peak / size;
   Dtk_API::StopAPI(false);
 }

@@ -6,6 +6,7 @@
 
 #include "ugw/file/File.h"
 #include "ugw/file/StandardBloc.h"
+#include "ugw/om/geometry/Datums.h"
 
 using namespace Dtk_Ugw;
 
@@ -15,7 +16,6 @@ struct Kind {
   const char* one;
   const char* many;
   std::array<std::string_view, 4> classes;  // of the records
-  size_t inEmptyPart45 = 0, inEmptyPart60 = 0;
 };
 
 constexpr Kind kKinds[] = {
@@ -24,7 +24,7 @@ constexpr Kind kKinds[] = {
     {"face", "faces", {"UGS::Solid::Face"}},
     {"mesh", "meshes", {"UGS::FACET_topology", "UGS::Facet::JT::Body"}},
     {"curve", "curves", {"UGS::WireFrame::Line", "UGS::ARC", "UGS::ELLIPSE", "UGS::BCURVE"}},
-    {"point", "points", {"UGS::POINT"}, 32, 16},  // the cameras have theirs
+    {"point", "points", {"UGS::POINT"}},
     {"datum plane", "datum planes", {"UGS::DPLANE"}},
     {"datum axis", "datum axes", {"UGS::DAXIS"}},
     {"annotation",
@@ -33,16 +33,24 @@ constexpr Kind kKinds[] = {
     {"group", "groups", {"UGS::GROUP"}},
 };
 
+// The points that cameras look from and at lack the flag of those that a user sees.
+bool IsPointOfCamera(const Serializable& record) {
+  constexpr int16_t kStandsAlone = 1;
+  const auto* point = dynamic_cast<const UGS::POINT*>(&record);
+  return point && !(point->rmeFlags & kStandsAlone);
+}
+
 size_t Count(const File& part, const Kind& kind) {
   size_t count = 0;
   for (const auto& block : part.GetBlocs()) {
     const auto* records = dynamic_cast<const StandardBloc*>(block.get());
     if (!records) continue;
     for (const auto& record : records->GetObjects()) {
-      if (record && std::ranges::count(kind.classes, record->GetClassName())) ++count;
+      if (!record || IsPointOfCamera(*record)) continue;
+      if (std::ranges::count(kind.classes, record->GetClassName())) ++count;
     }
   }
-  return count - std::min(count, part.format() == 45 ? kind.inEmptyPart45 : kind.inEmptyPart60);
+  return count;
 }
 
 }  // namespace

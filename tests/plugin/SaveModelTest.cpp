@@ -221,7 +221,7 @@ TEST_P(SavedExample, KeepsTheSolidsWithTheirColoursAndLayers) {
 TEST_P(SavedExample, GivesEachPartItsOwnTolerances) {
   const auto tolerancesOf = [&](const std::string& name) {
     const SavedPart part = Open(name);
-    const auto record = part.Records().Find<Solid::Parameter>();
+    const auto record = part.All<Solid::Parameter>().at(0);
     if (GetParam().format == 60)
       return std::pair(record->distanceTolerance, record->angleTolerance);
     constexpr int32_t kDensityAndTolerances = 0xC040020;

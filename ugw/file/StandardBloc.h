@@ -45,7 +45,7 @@ class StandardBloc : public BigBloc, public BlockContext {
 
   const std::vector<ShaPtr<Tail1>>& GetAssocFiles() const { return m_assocFiles; }
   void AddAssocFile(ShaPtr<Tail1> file);  // as read; ResolveExternLinks hands it to its links
-  std::string GetFileName() const;  // of the part: its name and ".prt"
+  std::string GetFileName() const;        // of the part: its name and ".prt"
 
   // Where the records lay in the block that was read, counted from behind its length.
   const std::vector<RFlux::Range>& GetRecordPlaces() const { return m_recordPlaces; }

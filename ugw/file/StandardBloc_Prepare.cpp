@@ -11,6 +11,21 @@ namespace Dtk_Ugw {
 using UGS::OM::StorableObject;
 using UGS::OM::TaggedObject;
 
+namespace {
+
+// Lists an object unless its index says that it stands in the table already: a set of all objects
+// would take longer than all the rest of collecting them.
+template <class T>
+bool AddOnce(std::vector<ShaPtr<T>>& table, const ShaPtr<StorableObject>& object) {
+  const size_t place = static_cast<uint32_t>(object->index);
+  if (place < table.size() && table[place] == object) return false;
+  object->index = static_cast<int32_t>(table.size());
+  table.push_back(std::static_pointer_cast<T>(object));
+  return true;
+}
+
+}  // namespace
+
 void StandardBloc::ResolveExternLinks() {
   for (const auto& link : m_externLinks) {
     const size_t file = static_cast<uint32_t>(link->assocFileIndex);
@@ -55,27 +70,26 @@ void StandardBloc::CollectObjects() {
   const ShaPtr<Serializable> partObject = GetRootObject().partObject.Target();
   if (partObject) ClassIndex(partObject->GetClassName());
 
-  std::unordered_set<const void*> visited = {static_cast<Serializable*>(&GetRootObject())};
+  GetRootObject().index = 0;
   std::vector<ShaPtr<Serializable>> open = {partObject};
   ReferencedObjects named;
   while (!open.empty()) {
-    const bool isNew = visited.insert(open.back().get()).second;  // cheaper than the cast
-    auto object = isNew ? std::dynamic_pointer_cast<StorableObject>(open.back()) : nullptr;
+    const auto object = std::dynamic_pointer_cast<StorableObject>(std::move(open.back()));
     open.pop_back();
     if (!object) continue;
+    const StorableObject& found = *object;
+    const bool isLink = typeid(found) == typeid(UGS::Tail2);
+    if (!(isLink ? AddOnce(m_externLinks, object) : AddOnce(m_objects, object))) continue;
 
     named.Clear();
     object->CollectReferencedObjects(named);
     open.insert(open.end(), named.Get().rbegin(), named.Get().rend());
+  }
 
-    if (const StorableObject& found = *object; typeid(found) == typeid(UGS::Tail2)) {
-      auto link = std::static_pointer_cast<UGS::Tail2>(std::move(object));
-      const bool isNewFile = link->assocFile && visited.insert(link->assocFile.get()).second;
-      if (isNewFile) m_assocFiles.push_back(link->assocFile);
-      m_externLinks.push_back(std::move(link));
-    } else {
-      m_objects.push_back(std::move(object));
-    }
+  std::unordered_set<const Tail1*> files;
+  for (const auto& link : m_externLinks) {
+    const ShaPtr<Tail1>& file = link->assocFile;
+    if (file && files.insert(file.get()).second) m_assocFiles.push_back(file);
   }
 }
 
@@ -112,6 +126,7 @@ void StandardBloc::AssignTags() {
 void StandardBloc::NumberObjects() {
   int32_t index = 0;
   m_objectOfTag.clear();
+  m_objectOfTag.reserve(m_objects.size());
   for (const auto& object : m_objects) {
     if (object->IsTagged()) m_objectOfTag.emplace(object->GetTag(), index);
     object->index = index++;

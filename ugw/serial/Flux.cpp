@@ -1,5 +1,6 @@
 #include "ugw/serial/Flux.h"
 
+#include <memory_resource>
 #include <unordered_set>
 
 namespace Dtk_Ugw {
@@ -26,7 +27,10 @@ class ReleasingFlux : public Flux {
 }  // namespace
 
 void Flux::Embedded(Serializable& object) {
-  if (m_depth == kDeepestObject) throw FluxError(FluxError::kDamaged, "objects nested too deep");
+  // Only reading refuses: what it leaves behind is one deeper, and must still be released.
+  if (IsReading() && m_depth == kDeepestObject) {
+    throw FluxError(FluxError::kDamaged, "objects nested too deep");
+  }
   ++m_depth;
   object.Serialize(*this);
   --m_depth;
@@ -54,8 +58,9 @@ void Serializable::ReleaseLinks(Flux& f) {
 }
 
 void ReleaseGraph(std::vector<ShaPtr<Serializable>> objects) {
+  std::pmr::monotonic_buffer_resource memory;
+  std::pmr::unordered_set<const Serializable*> visited(objects.size(), &memory);
   ReleasingFlux f(std::move(objects));
-  std::unordered_set<const Serializable*> visited;
   while (auto object = f.Next()) {
     if (visited.insert(object.get()).second) object->ReleaseLinks(f);
   }

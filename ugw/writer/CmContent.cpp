@@ -1,5 +1,7 @@
 #include "ugw/writer/CmContent.h"
 
+#include <algorithm>
+
 #include "ugw/file/StandardBloc.h"
 #include "ugw/om/feature/CM_part.h"
 #include "ugw/writer/CmBodyRecords.h"
@@ -9,16 +11,26 @@
 namespace Dtk_Ugw {
 namespace {
 
-using UGS::CM_object;
-
-void SetFirstReference(UGS::CM_part& part, const ShaPtr<CM_object>& reference) {
-  if (auto face = std::dynamic_pointer_cast<UGS::FACE_REFERENCE>(reference)) {
-    part.firstFaceReference = std::move(face);
-  } else if (auto edge = std::dynamic_pointer_cast<UGS::EDGE_REFERENCE>(reference)) {
-    part.firstEdgeReference = std::move(edge);
-  } else {
-    part.firstBodyReference = std::dynamic_pointer_cast<UGS::BREF>(reference);
+// Chains the objects of a class, which stand side by side in the block, and answers the first.
+template <class Reference>
+ShaPtr<Reference> ChainObjectsOfClass(const StandardBloc& block) {
+  const auto isOfClass = [](const auto& object) {
+    return object->GetClassName() == Reference::kClassName;
+  };
+  const StandardBloc::ObjectTable& objects = block.GetObjects();
+  ShaPtr<Reference> first, previous;
+  for (auto object = std::ranges::find_if(objects, isOfClass);
+       object != objects.end() && isOfClass(*object); ++object) {
+    auto reference = std::static_pointer_cast<Reference>(*object);
+    if (previous) {
+      previous->next = reference;
+      reference->previous = previous;
+    } else {
+      first = reference;
+    }
+    previous = std::move(reference);
   }
+  return first;
 }
 
 }  // namespace
@@ -31,20 +43,11 @@ int CmContent::Build(StandardBloc&) {
   return 0;
 }
 
-// The references of one class stand side by side.
 int CmContent::Complete(StandardBloc& block) {
-  ShaPtr<CM_object> previous;
-  for (const auto& object : block.GetObjects()) {
-    auto reference = std::dynamic_pointer_cast<CM_object>(object);
-    if (!reference) continue;
-    if (previous && previous->GetClassName() == reference->GetClassName()) {
-      previous->next = reference;
-      reference->previous = previous;
-    } else {
-      SetFirstReference(*m_part.features, reference);
-    }
-    previous = std::move(reference);
-  }
+  UGS::CM_part& part = *m_part.features;
+  part.firstFaceReference = ChainObjectsOfClass<UGS::FACE_REFERENCE>(block);
+  part.firstEdgeReference = ChainObjectsOfClass<UGS::EDGE_REFERENCE>(block);
+  part.firstBodyReference = ChainObjectsOfClass<UGS::BREF>(block);
   return 0;
 }
 

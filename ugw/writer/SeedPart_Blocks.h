@@ -58,7 +58,7 @@ struct Records {
     record.lineWidth = kNormalWidth;
   }
 
-  static constexpr int16_t kListed = 3, kHelper = 2, kListedWithBit13 = 0x2003;  // record flags
+  static constexpr int16_t kListed = 3, kHelper = 2, kOfGridsAndDrafting = 0x2003;  // record flags
   static constexpr uint32_t kThinWidth = 2, kNormalWidth = 10;
 };
 

@@ -171,7 +171,7 @@ void AddSkeleton(const Records& records) {
     const auto record = NewCarried<SKELETON_grid>(grid.className, grid.numbers, grid.switches);
     record->spacing = grid.spacing;
     AddToSkeleton(records, record, grid.subtype, grid.color);
-    record->rmeFlags = Records::kListedWithBit13;
+    record->rmeFlags = Records::kOfGridsAndDrafting;
   }
   const auto color = records.ByFormat<uint16_t>(114, 76);
   AddToSkeleton(records, std::make_shared<SKELETON_window_borders>(), kBorders, color,

@@ -44,8 +44,6 @@ void AddFonts(const Records& records) {
 
 // The sets "MODEL" and "FACET" come with the first body.
 void AddEmptyReferenceSet(const Records& records) {
-  constexpr int32_t kOrigin = 0xC0C1D20;
-
   ShaPtr<ES_base_reference_set> set;
   if (records.format == 45) {
     set = records.AddNew<ASSY_reference_design>(PartList::kReferenceSets);
@@ -53,17 +51,14 @@ void AddEmptyReferenceSet(const Records& records) {
     set = records.AddNew<Assy::ReferenceSet>(PartList::kReferenceSets);
   }
   records.SetDefaultLook(*set);
-  auto& areas = set->GetOptPointerValue();
-  areas.AddLinkRecord(kOrientationArea, records.identity);
-  areas.SetName("Empty");
-  areas.AddDoubleRecordArea(kOrigin, {0, 0, 0});
+  FillReferenceSet(set, "Empty", records.identity, {});
   ++records.identity->cptLect;
 }
 
 void AddComponentSet45(const Records& records) {
   constexpr int32_t kComponentSets = 204;
 
-  records.AddNew<CSET>(kComponentSets)->GetOptPointerValue().SetName("CurrentComponents");
+  records.Add(kComponentSets, MakeComponentSet("CurrentComponents", nullptr));
 }
 
 }  // namespace

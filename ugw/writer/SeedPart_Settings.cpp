@@ -21,6 +21,24 @@ using namespace UGS;
 using PartList::kParameters;
 using Links = JLTab<StrongLink<OM::StorableObject>>;
 
+enum Subtype : int16_t {
+  kModelling = 13,
+  kApplication = 20,
+  kDisplay = 21,
+  kLayerSettings = 22,
+  kModelBounds = 25,
+  kMemberViews = 33,
+  kTolerancing = 34,
+  kLineFonts = 36,
+  kDrawingControl = 38,
+  kRetainedAnnotations = 40,
+  kDrawings = 44,
+  kUnits = 48,
+  kPmi = 63,
+  kInterfaceSet = 64,
+  kDrafting = 87,
+};
+
 constexpr int32_t kNotSet = -939;
 const auto kNoTable = constant<int8_t>(0);
 
@@ -28,11 +46,12 @@ const auto kNoTable = constant<int8_t>(0);
 constexpr uint32_t kFirstLayerBit = 1 << 1, kSkeletonLayerBit = 1 << kSkeletonLayer % 32;
 
 // Settings whose values are all among their record areas.
-OM::OptPointerValue& AddAreas(const Records& records, std::string_view className, int16_t subtype) {
+OM::OptPointerValue& AddAreas(const Records& records, std::string_view className, Subtype subtype) {
   return records.Add(kParameters, NewCarried<ES_base_parameter>(className), subtype)
       ->GetOptPointerValue();
 }
 
+// Each record counts the links to it.
 void AddLinkArea(OM::OptPointerValue& areas, Links links) {
   for (const auto& link : links) {
     if (const auto record = std::dynamic_pointer_cast<RM_entity>(link.Target())) ++record->cptLect;
@@ -40,6 +59,7 @@ void AddLinkArea(OM::OptPointerValue& areas, Links links) {
   areas.stack.items.push_back(std::make_shared<RM_link_record_area>(kLinks, std::move(links)));
 }
 
+// The members have N bytes together.
 template <size_t N, class... Members>
 void Fill(UnreadData<N>& bytes, Members... members) {
   WFlux f(0);
@@ -78,7 +98,7 @@ JLTab<double> ApplicationValues(const Records& records) {
 }
 
 void AddApplication(const Records& records) {
-  const auto application = records.AddNew<ACOM_parameter>(kParameters, 20);
+  const auto application = records.AddNew<ACOM_parameter>(kParameters, kApplication);
   application->applicationName = records.ByFormat("UG_APP_MODELING", "");
   application->subObjects.items.clear();
   auto& areas = application->GetOptPointerValue();
@@ -92,7 +112,7 @@ void AddModelling(const Records& records) {
   constexpr int32_t kOwnList = 1606;
 
   const auto modelling =
-      records.AddNew<Solid::Parameter>(records.ByFormat(kParameters, kOwnList), 13);
+      records.AddNew<Solid::Parameter>(records.ByFormat(kParameters, kOwnList), kModelling);
   if (records.format == 45) return;
   modelling->subObjects.items.clear();  // the record areas of format 45
   modelling->optimizeCurveDistanceFactor = 5;
@@ -107,7 +127,7 @@ void AddLayers(const Records& records) {
   constexpr int32_t kOwnList = 651;
 
   const auto layers = records.AddNew<LAYER_parameter>(records.ByFormat(kParameters, kOwnList),
-                                                      records.ByFormat<int16_t>(22, 0));
+                                                      records.ByFormat<int16_t>(kLayerSettings, 0));
   LayerMasks masks;
   masks.visible[1] = masks.selectable[1] = true;
   layers->SetLayerMasks(masks);
@@ -115,17 +135,18 @@ void AddLayers(const Records& records) {
 }
 
 void AddMemberViews(const Records& records) {
-  auto& areas = AddAreas(records, "UGS::DWG_member_view_parameter", 33);
+  auto& areas = AddAreas(records, "UGS::DWG_member_view_parameter", kMemberViews);
   areas.AddLinkRecord(kLinks, nullptr);
   areas.AddRecordArea(kIntegers, 0);
 }
 
 void AddRetainedAnnotations(const Records& records) {
-  AddAreas(records, "UGS::ANNOT_retain_parameter", 40).AddIntRecordArea(kIntegers, {1, 193, 2, 0});
+  AddAreas(records, "UGS::ANNOT_retain_parameter", kRetainedAnnotations)
+      .AddIntRecordArea(kIntegers, {1, 193, 2, 0});
 }
 
 void AddModelBounds(const Records& records) {
-  AddAreas(records, "UGS::MDL_BND_parameter", 25)
+  AddAreas(records, "UGS::MDL_BND_parameter", kModelBounds)
       .AddDoubleRecordArea(
           kDoubles, {-kHalfWidth, kHalfWidth, -kHalfHeight, kHalfHeight, -kHalfDepth, kHalfDepth});
 }
@@ -134,11 +155,11 @@ void AddInterfaceSet(const Records& records) {
   records.Add(kParameters,
               NewCarried<ES_base_parameter>("UGS::ProdInt::InterfaceSet", kNoTable,
                                             constants<int32_t>(0, 3)),
-              64);
+              kInterfaceSet);
 }
 
 void AddDrawingControl(const Records& records) {
-  auto& areas = AddAreas(records, "UGS::DWG_control_parameter", 38);
+  auto& areas = AddAreas(records, "UGS::DWG_control_parameter", kDrawingControl);
   AddLinkArea(areas, records.ByFormat<Links>({records.firstLayout, records.firstLayout},
                                              {records.modelLayout, {}}));
   areas.AddIntRecordArea(kIntegers, {records.ByFormat(2, 1), 1, 0, 1});
@@ -146,25 +167,14 @@ void AddDrawingControl(const Records& records) {
 }
 
 // --- Format 45 alone ---
+// Its values are known from parts in inches only. Two lengths are converted, the others stand.
 
 ShaPtr<DISPLAY_face_analysis> MakeFaceAnalysis() {
-  const std::vector<double> range = {100000, 1, 0, 0};
-  const JLTab<double> values = Joined<double>({{1},
-                                               Times(11, 0.0),
-                                               {100000, 1, 0.005, 0.005, 15, 0.3, 0, 0},
-                                               range,
-                                               range,
-                                               range,
-                                               range,
-                                               range,
-                                               range,
-                                               range,
-                                               range,
-                                               Times(3, 0.0),
-                                               range,
-                                               Times(4, 0.0)});
   auto analysis = std::make_shared<DISPLAY_face_analysis>();
-  analysis->values.assign(values.begin(), values.end());
+  Tab<double>& values = analysis->values;
+  values = {1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 100000, 1, 0.005, 0.005, 15, 0.3, 0, 0};
+  for (int i = 0; i < 8; ++i) values.insert(values.end(), {100000, 1, 0, 0});
+  values.insert(values.end(), {0, 0, 0, 100000, 1, 0, 0, 0, 0, 0, 0});
   Fill(analysis->restTo49, Tab<int8_t>{3, 1},
        Tab<int32_t>{0, 0, 0, 2, 0, 1, 32, 0, 0,   2, 0, 0, 2, 0, 0, 2, 0, 0, 8, 0, 0, 2,
                     0, 0, 2, 0, 0, 2, 0,  1, 100, 0, 0, 0, 2, 0, 2, 0, 0, 0, 0, 2, 2, 0});
@@ -178,7 +188,7 @@ void AddDisplayRoot45(const Records& records) {
   const auto randomColor = std::make_shared<DISPLAY_random_color>();
   Fill(randomColor->rest, Tab<int32_t>{0, 1, 0});
 
-  const auto root = records.AddNew<DISPLAY_root>(kParameters, 21);
+  const auto root = records.AddNew<DISPLAY_root>(kParameters, kDisplay);
   const double facetTolerance = records.ByUnit(0.127, 0.005);
   root->values = {facetTolerance, 15, facetTolerance, facetTolerance};
   root->faceAnalysis = MakeFaceAnalysis();
@@ -191,7 +201,7 @@ void AddDisplayRoot45(const Records& records) {
 }
 
 void AddDrawingsRoot45(const Records& records) {
-  Fill(records.AddNew<DRAWINGS_root>(kParameters, 44)->rest45,
+  Fill(records.AddNew<DRAWINGS_root>(kParameters, kDrawings)->rest45,
        Tab<double>{0.125, 0.05, 0, 0, 1, 0.125, 0.125, 0.005, 0.005, 15, 0.7},
        fixedBytes("00FFFFFFFF00FFFFFFFFFFFFFFFF000001000000020004000000020003000000"
                   "000000000000820000000000000000000000000000000000000000004E000100"
@@ -205,13 +215,14 @@ void AddLineFonts45(const Records& records) {
       "",   "DASHED",      "PHANTOM",   "CENTER_LINE", "DOTTED",   "LONG_DASHED", "DOTTED_DASHED",
       " -", " - - ------", " - ------", " .",          "  ------", " . ---",      "ug_default.sbf"};
   texts.front().isNull = false;
-  auto& areas = records.AddNew<UGFONT_table_parameter>(kParameters, 36)->GetOptPointerValue();
+  auto& areas =
+      records.AddNew<UGFONT_table_parameter>(kParameters, kLineFonts)->GetOptPointerValue();
   areas.AddStringRecordArea(kTexts, std::move(texts));
   areas.AddIntRecordArea(kIntegers, {2, 2, 2, 2, 2, 2, 0});
 }
 
 void AddTolerancing45(const Records& records) {
-  auto& areas = records.AddNew<TOLCOM_parameter>(kParameters, 34)->GetOptPointerValue();
+  auto& areas = records.AddNew<TOLCOM_parameter>(kParameters, kTolerancing)->GetOptPointerValue();
   areas.AddIntRecordArea(kIntegers, Joined<int32_t>({{0, 5, 6, 1, 1},
                                                      Times(10, 0),
                                                      Times(101, 1),
@@ -231,7 +242,7 @@ void AddPmiRoot45(const Records& records) {
   const auto filters =
       NewCarried<OM::Set>("UGS::PMI_filter_collection", kNoTable, constant<int32_t>(0));
   filters->count = 0;
-  records.AddNew<PMI_root>(kParameters, 63)->filters = filters;
+  records.AddNew<PMI_root>(kParameters, kPmi)->filters = filters;
 }
 
 void AddSettings45(const Records& records) {
@@ -247,7 +258,7 @@ void AddSettings45(const Records& records) {
   AddTolerancing45(records);
   AddInterfaceSet(records);
   AddDrawingControl(records);
-  records.AddNew<UNIT_root>(kParameters, 48)->table = MakeMeasures45();
+  records.AddNew<UNIT_root>(kParameters, kUnits)->table = MakeMeasures45();
   AddPmiRoot45(records);
 }
 
@@ -258,8 +269,8 @@ void AddSettings60(const Records& records) {
 
   AddApplication(records);
   AddMemberViews(records);
-  records.Add(kParameters, NewCarried<ES_base_parameter>("UGS::Drafting::PartRoot"), 87)->rmeFlags =
-      Records::kListedWithBit13;
+  records.Add(kParameters, NewCarried<ES_base_parameter>("UGS::Drafting::PartRoot"), kDrafting)
+      ->rmeFlags = Records::kOfGridsAndDrafting;
   AddRetainedAnnotations(records);
   AddModelBounds(records);
   AddInterfaceSet(records);

@@ -160,5 +160,5 @@ int XMT_Resaver::SaveToFile(const Dtk_string& path, const XMT_SaveForm& form) co
   if (!file) return dtkErrorFileNotExist;
   const std::vector<std::byte> data = Save(form);
   std::fwrite(data.data(), 1, data.size(), file->Stream());
-  return file->Commit();
+  return file->Commit() == dtkNoError ? dtkNoError : dtkErrorFileNotExist;
 }

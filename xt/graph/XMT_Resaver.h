@@ -26,7 +26,8 @@ class XMT_Resaver : public XMT_Lowlevel_Accessors {
   using XMT_Lowlevel_Accessors::XMT_Lowlevel_Accessors;
 
   std::vector<std::byte> Save(const XMT_SaveForm& form = {}) const;
-  int SaveToFile(const Dtk_string& path, const XMT_SaveForm& form = {}) const;  // 0 or a Dtk_Status
+  // 0; or dtkErrorFileNotExist when the file can't be begun or completed, and the old one stands.
+  int SaveToFile(const Dtk_string& path, const XMT_SaveForm& form = {}) const;
 
   // Append to data that were saved without their end, and without schema marks.
   void WriteNode(int node, std::vector<std::byte>& data, bool isText = false) const;

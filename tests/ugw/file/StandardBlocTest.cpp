@@ -226,6 +226,21 @@ TEST(StandardBloc, ReportsDamage) {
   }
 }
 
+// The block is left with the beginning of them, and has to take that apart.
+TEST(StandardBloc, ReportsObjectsThatAreNestedTooDeep) {
+  File file = NewFile(45);
+  StandardBloc& block = AddBlock(file, BlocType::kRM);
+  const auto attribute = std::make_shared<ES_part_attribute>();
+  UGS::OM::OptPointerValue* inner = &attribute->GetOptPointerValue();
+  for (int depth = 0; depth < 100; ++depth) {
+    const auto next = std::make_shared<UGS::OM::OptPointerValue>();
+    std::exchange(inner, next.get())->stack.items.push_back(next);
+  }
+  block.GetRootObject().partObject.SetTarget(attribute);
+  ASSERT_EQ(block.FinalizeForSave(), 0);
+  EXPECT_EQ(ReadStatus(45, Written(block)), dtkErrorCorruptedFile);
+}
+
 // Worked out with another program: Adler-32 of all that stands in front of them, of the beginning
 // up to the numbers of objects, and of the rest from the tags on.
 TEST(StandardBloc, CheckValues) {

@@ -8,6 +8,8 @@
 
 #include "tests/ugw/serial/TestBlock.h"
 #include "ugw/file/BuiltinClasses.h"
+#include "ugw/serial/Constants.h"
+#include "ugw/serial/Texts.h"
 
 namespace Dtk_Ugw::UGS {
 namespace {
@@ -89,6 +91,35 @@ TEST(TypePool, DamagedTables) {
   }
 }
 
+// Every record of a class has its bases searched and may keep its name.
+TEST(TypePool, RefusesEndlessNamesAndBases) {
+  const struct {
+    int16_t classes;
+    size_t nameSize;
+    bool isSound;
+  } cases[] = {{30, 100, true}, {1000, 10, false}, {2, 30'000, false}};
+  for (const auto& [classes, nameSize, isSound] : cases) {
+    WFlux table(45);
+    for (int16_t i = 1; i <= classes; ++i) table(constant<int16_t>(i < classes ? i : -1));
+    for (int i = 0; i < classes; ++i) {
+      table(constants<int8_t>(0, 7));
+      table(PrefixedString<int16_t>{std::to_string(i) + std::string(nameSize, 'a')});
+      table(constant<int32_t>(0));
+    }
+    const auto read = [&, count = static_cast<size_t>(classes)] {
+      TypePool pool;
+      RFlux f(table.Written(), 45);
+      pool.Read(f, count, false);
+      EXPECT_EQ(pool.GetClassAncestry(0).size(), count);
+    };
+    if (isSound) {
+      EXPECT_NO_THROW(read());
+    } else {
+      EXPECT_THROW(read(), FluxError) << classes;
+    }
+  }
+}
+
 // The list beside the checkout has what NX's own parts say: all but the computed half of a key is
 // carried over from it.
 TEST(BuiltinClasses, AgreeWithThoseOfNx) {
@@ -100,7 +131,8 @@ TEST(BuiltinClasses, AgreeWithThoseOfNx) {
     int format = 0, number = 0, areaNumber = 0;
     std::string kind, name, signature, area, base;
     fields >> format >> kind >> name >> number >> signature >> area >> areaNumber >> base;
-    const BuiltinClass* ours = format == 45 || format == 60 ? FindBuiltinClass(name, format) : nullptr;
+    const BuiltinClass* ours =
+        format == 45 || format == 60 ? FindBuiltinClass(name, format) : nullptr;
     if (!ours) continue;
     SCOPED_TRACE(line);
     EXPECT_EQ(ours->number, number);

@@ -216,8 +216,7 @@ TEST(NamedReferenceSets, InFormat45TheMembersLinkBack) {
       {"solid", {"MODEL", "A", "B"}}, {"line", {"B"}}, {"point", {"B"}}, {"axis", {"B"}}};
   EXPECT_EQ(BackLinks(saved), backLinks);
   for (const auto& set : saved.Listed(PartList::kReferenceSets)) {
-    const auto link = set->FindValue<RM_one_link_record_area>(kOrientationArea);
-    const auto matrix = link ? std::dynamic_pointer_cast<MATRIX>(link->value.GetTarget()) : nullptr;
+    const auto matrix = Stored::OrientationOf(*set);
     ASSERT_TRUE(matrix) << Label(set);
     EXPECT_THAT(matrix->axes, ElementsAre(1, 0, 0, 0, 1, 0));
   }

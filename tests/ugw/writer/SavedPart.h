@@ -5,7 +5,6 @@
 
 #include <filesystem>
 #include <memory>
-#include <regex>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -84,8 +83,6 @@ class SavedPart {
   // The reader lacks the layouts of some classes, "layout of X not known": that says nothing of
   // them.
   std::string RecordFindings() const {
-    static const std::regex kFault(R"(^  #\d+ (\d+ bytes left over|misread):)");
-
     const auto dump = RunCommand("python3 ../shared/formats/nxdump.py '" + m_path.string() + "'");
     if (dump.status != 0) return dump.output;
     std::string findings;
@@ -93,7 +90,10 @@ class SavedPart {
     std::istringstream lines(dump.output);
     for (std::string line; std::getline(lines, line);) {
       if (line.ends_with(" consumed exactly")) ++classes;
-      if (std::regex_search(line, kFault)) findings += line + '\n';
+      const std::string_view start = std::string_view(line).substr(0, line.find(':'));
+      if (start.ends_with(" bytes left over") || start.ends_with(" misread")) {
+        findings += line + '\n';
+      }
     }
     return classes > 0 ? findings : "no records:\n" + dump.output;
   }

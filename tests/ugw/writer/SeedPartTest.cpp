@@ -128,11 +128,11 @@ TEST_P(SeedPart, BlocksAndTags) {
 TEST_P(SeedPart, Expressions) {
   const SavedPart saved = Saved();
   const auto& objects = saved.Block(BlocType::kESS).GetObjects();
-  ASSERT_EQ(
-      ClassesOf(objects),
-      ByFormat<Names>({"OM::RootObject", "ESS_part", "OM::OldHashSet", "OM::OldHashSet", "OM::HashSet"},
-                      {"OM::RootObject", "ESS_part", "OM::OldHashSet", "OM::HashSet",
-                       "ExpKf::ExpGroupManager", "ExpKf::ExpGroup"}));
+  ASSERT_EQ(ClassesOf(objects),
+            ByFormat<Names>(
+                {"OM::RootObject", "ESS_part", "OM::OldHashSet", "OM::OldHashSet", "OM::HashSet"},
+                {"OM::RootObject", "ESS_part", "OM::OldHashSet", "OM::HashSet",
+                 "ExpKf::ExpGroupManager", "ExpKf::ExpGroup"}));
   if (format() == 45) return;
   // The group is carried as bytes, and with them the number of its manager.
   const auto& group = dynamic_cast<const UnreadBloc<OM::VersionedObject>&>(*objects[5]);

@@ -160,6 +160,26 @@ TEST(TransmitAttributes, AnalysisAndMarksNameTheSame) {
   }
 }
 
+TEST(TransmitAttributes, ABodyGetsTheMarksAndNothingElse) {
+  TestPart part;
+  const auto stored = [&](const Bytes& data) {
+    EXPECT_EQ(AddParasolidBuffer(*part, data, nullptr), 0);
+    return TransmitNodes(part->file.GetParasolidBlocs().back()->transmitData);
+  };
+  EXPECT_EQ(TransmitNodes(SketchedBox()).size(), 87);
+  const TransmitNodes box = stored(SketchedBox());
+  EXPECT_EQ(box.size(), 141);
+  // Names, definitions, attributes and values; the group and its members; the list and its blocks.
+  const std::map<int, size_t> added = {{79, 6}, {80, 6}, {81, 11}, {82, 19},
+                                       {90, 1}, {91, 6}, {70, 1},  {74, 4}};
+  for (const auto& [type, count] : added) EXPECT_EQ(box.OfType(type).size(), count) << type;
+
+  if (!SavedBody::ArePresent()) return;
+  const TransmitNodes pattern = stored(kPattern.Data());  // it brings 337 attributes
+  EXPECT_EQ(pattern.OfType(kAttribute).size(), 336);
+  EXPECT_EQ(pattern[1].Ref("highest_node_id"), 1755);
+}
+
 TEST(TransmitAttributes, WithTheNumbersOfNxTheMarksAreThoseOfNx) {
   if (!SavedBody::ArePresent()) GTEST_SKIP() << "no files of NX";
   XMT_Modifier graph(kBlock.Data());

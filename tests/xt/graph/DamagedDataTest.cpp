@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "tests/xt/graph/HandmadeData.h"
 #include "tests/MemoryRequests.h"
+#include "tests/xt/graph/HandmadeData.h"
 #include "tests/xt/graph/SampleBodies.h"
 #include "xt/graph/XMT_Modifier.h"
 

@@ -237,7 +237,7 @@ TEST(TransmitData, AFailedSaveLeavesTheOldFile) {
   EXPECT_EQ(graph.SaveToFile(folder / "missing/body.x_b"), -28);
   ASSERT_EQ(graph.SaveToFile(path), 0);
   Dtk_OutputFile::FailWritesAfter(100);
-  EXPECT_NE(graph.SaveToFile(path, {.isText = true}), 0);
+  EXPECT_EQ(graph.SaveToFile(path, {.isText = true}), -28);
   Dtk_OutputFile::FailWritesAfter(std::nullopt);
   EXPECT_EQ(XMT_Resaver(path).Save(), graph.Save());
 }

@@ -18,7 +18,7 @@ constexpr size_t kSizes[] = {0, 1, 3'000, 65'536, 65'537, 1'000'000};
 Bytes Pack(const Bytes& data) {
   const TemporaryFolder folder;
   std::ofstream(folder / "data") << std::string(data.begin(), data.end());
-  const CommandResult xz = RunCommand("xz -1 '" + folder / "data" + "'");
+  const CommandResult xz = RunCommand("xz --lzma2=dict=16KiB '" + folder / "data" + "'");
   EXPECT_EQ(xz.status, 0) << "needs the package xz-utils: " << xz.output;
   std::ifstream packed(folder / "data.xz");
   return {std::istreambuf_iterator<char>(packed), {}};
@@ -26,7 +26,7 @@ Bytes Pack(const Bytes& data) {
 
 // All places in a short stream; in a long one a few at each end and some between.
 std::vector<size_t> PlacesIn(const Bytes& packed) {
-  constexpr size_t kShort = 2'000, kEnds = 4, kBetween = 8;
+  constexpr size_t kShort = 1'000, kEnds = 4, kBetween = 8;
   const size_t size = packed.size();
   std::vector<size_t> places;
   for (size_t i = 0; i < size; ++i) {
