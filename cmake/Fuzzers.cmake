@@ -9,9 +9,7 @@ function(nxpw_fuzzer name)
 endfunction()
 
 nxpw_fuzzer(TransmitDataFuzzer ugw/writer)
-if(EXISTS ${PROJECT_SOURCE_DIR}/tests/fuzz/PartFileFuzzer.cpp)
 nxpw_fuzzer(PartFileFuzzer ugw/file)
-endif()
 
 add_executable(write_transmit_samples tests/fuzz/WriteTransmitSamples.cpp)
 nxpw_link(write_transmit_samples xt/graph framework)

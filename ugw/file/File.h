@@ -17,7 +17,7 @@ class ParasolidBloc;
 class StandardBloc;
 
 // The modelling preferences that a part stores.
-struct PartPreferences {
+struct ModelingPreferences {
   double distanceTolerance = 0.001;
   double angleTolerance = 0.5;  // degrees
   double density = 7830.64;
@@ -38,7 +38,7 @@ class File {
   int format() const { return m_header.format; }
   const Dtk_string& GetPartName() const { return m_partName; }
   const Dtk_string& GetOutputPath() const { return m_outputPath; }
-  PartPreferences preferences;
+  ModelingPreferences preferences;
   JtFileBloc jtData;
 
   // Opening answers 0 or a status code. dtkErrorCorruptedFile means that something is damaged:

@@ -38,7 +38,7 @@ void StoreSettings(const File& file, const UGS::RM_part& part) {
     application->SetUnitFlag(file.GetHeader().isMetric);
   }
   if (const auto modelling = part.Find<UGS::Solid::Parameter>()) {
-    const PartPreferences& preferences = file.preferences;
+    const ModelingPreferences& preferences = file.preferences;
     modelling->SetParameter1(preferences.distanceTolerance, file.format());
     modelling->SetParameter2(preferences.angleTolerance, file.format());
     modelling->SetParameter0(preferences.density, preferences.densityUnits, file.format());

@@ -16,7 +16,7 @@ std::optional<int32_t> FindDensityUnits(const Dtk_string& text) {
 
 }  // namespace
 
-bool DtkUgw_ReadModelingPreferences(Dtk_Ugw::PartPreferences& preferences,
+bool DtkUgw_ReadModelingPreferences(Dtk_Ugw::ModelingPreferences& preferences,
                                     const Dtk_MetaData& entry) {
   if (entry.GetCategory() != "Modeling Preferences") return false;
 

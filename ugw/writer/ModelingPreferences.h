@@ -6,5 +6,5 @@
 
 // False for an entry of another category than "Modeling Preferences". That changes nothing, nor do
 // unknown titles and unknown units. A value that is no number is 0.
-bool DtkUgw_ReadModelingPreferences(Dtk_Ugw::PartPreferences& preferences,
+bool DtkUgw_ReadModelingPreferences(Dtk_Ugw::ModelingPreferences& preferences,
                                     const Dtk_MetaData& entry);

@@ -21,7 +21,7 @@ void AddBlock(File& file, BlocType type, ShaPtr<UGS::OM::VersionedObject> mainOb
   file.AddBloc(std::move(block));
 }
 
-PartPreferences DefaultPreferences(bool isMetric) {
+ModelingPreferences DefaultPreferences(bool isMetric) {
   if (isMetric) return {.distanceTolerance = 0.01, .density = 7830.64, .densityUnits = 4};
   return {.distanceTolerance = 0.0004, .density = 0.2829, .densityUnits = 1};
 }

@@ -29,7 +29,8 @@ class Assembly;
 
 // Opens the root part, which will be saved under this path; what stands there stays until then.
 // Format 45 or 60; metric 1 for millimetres, 0 for inches; threaded 1 to save parts on threads. A
-// writer that still runs is ended before.
+// writer that still runs is ended before. dtkErrorOutputFile when nothing can be written there; the
+// writer runs all the same, and is to be ended or abandoned.
 int DtkUgw_StartWriter(const Dtk_string& path, int format, int metric, int threaded);
 int DtkUgw_EndWriter();          // saves what is open; answers the session's first failure
 int DtkUgw_AbandonWriter();      // ends the session without the parts that are still open
@@ -46,11 +47,11 @@ int DtkUgw_EndWriter(DtkUgw_Session& session);
 
 // Makes a component of the current part, and the current part of it. The same name is the same
 // part: from the second time on it needs no content, and its attributes get "WasAlreadyInstancied".
-// dtkErrorComponentAlreadyLoaded for a part that would contain itself.
+// dtkErrorComponentAlreadyLoaded for a part that would contain itself, dtkErrorNullPointer for an
+// empty name. Its file lies beside the root's: the cleaned name and ".prt".
 int DtkUgw_OpenPart(const Dtk_string& name, const Dtk_transfo& placement,
                     const Dtk_InfoPtr& attributes);
-// The same for a component that has only a name and a colour. True for a part that needs no
-// content.
+// The same with a name and a colour for attributes. True for a part that needs no content.
 Dtk_Result<bool> DtkUgw_OpenPart(const Dtk_string& name, const Dtk_transfo& placement,
                                  const Dtk_string& instanceName, const Dtk_RGB& color);
 // The parent is the current part again; the root stays open. The end tells whether it was saved.

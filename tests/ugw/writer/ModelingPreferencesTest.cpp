@@ -8,7 +8,7 @@ TEST(ModelingPreferences, AnEntryChangesWhatItNamesAndNothingElse) {
   constexpr const char* kOwn = "Modeling Preferences";
   const struct {
     const char *category, *title, *value;
-    Dtk_Ugw::PartPreferences expected;
+    Dtk_Ugw::ModelingPreferences expected;
   } cases[] = {
       {kOwn, "Distance Tolerance", "0.025", {0.025, 0.5, 7830.64, 4}},
       {kOwn, "Distance Tolerance", "fine", {0, 0.5, 7830.64, 4}},
@@ -26,7 +26,7 @@ TEST(ModelingPreferences, AnEntryChangesWhatItNamesAndNothingElse) {
     const Dtk_MetaDataPtr entry =
         Dtk_MetaData::CreateMetaData(MetaDataTypeEnum::TypeProperty, title, value, "STRING");
     entry->SetCategory(category);
-    Dtk_Ugw::PartPreferences preferences;
+    Dtk_Ugw::ModelingPreferences preferences;
     EXPECT_EQ(DtkUgw_ReadModelingPreferences(preferences, *entry), category == kOwn);
     EXPECT_EQ(preferences.distanceTolerance, expected.distanceTolerance);
     EXPECT_EQ(preferences.angleTolerance, expected.angleTolerance);

@@ -170,6 +170,16 @@ TEST_P(WriterFormats, EachKindOfContentMakesAFileThatOtherReadersTakeApart) {
   }
 }
 
+TEST_F(Writer, WorkGeometryBecomesDatumsAndNoCurves) {
+  Start();
+  EXPECT_EQ(DtkUgw_WriteWorkGeometry(Sample::Line({0, 0, 0}, {0, 0, 5})), 0);
+  EXPECT_EQ(DtkUgw_WriteAxisSystem(Dtk_AxisSystem::Create()), 0);
+  ASSERT_EQ(DtkUgw_EndWriter(), 0);
+  const SavedPart part = Saved("root");
+  EXPECT_EQ(part.Listed(PartList::kDatumAxes).size(), 1 + 3);
+  EXPECT_THAT(part.Listed(PartList::kLines), IsEmpty());
+}
+
 TEST_P(WriterFormats, AnAssemblyOfTwoLevels) {
   Start(GetParam());
   Open("axle", 100);
