@@ -8,7 +8,7 @@
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Polyline.h"
 #include "tests/TemporaryFolder.h"
-#include "tests/ugw/writer/ModelBodies.h"
+#include "tests/ugw/writer/SampleContent.h"
 #include "ugw/writer/WriterInterface.h"
 
 namespace {
@@ -36,7 +36,7 @@ void SaveFreeCurves(benchmark::State& state) {
   const TemporaryFolder folder;
   Dtk_API::StartAPI(folder.Path().string());
   std::vector<Dtk_BodyPtr> bodies;
-  for (int64_t i = 0; i < state.range(); ++i) bodies.push_back(Dtk_Ugw::WireBody({MakeCurve(i)}));
+  for (int64_t i = 0; i < state.range(); ++i) bodies.push_back(Sample::WireBody({MakeCurve(i)}));
   for (auto _ : state) {
     if (!SavePart(folder / "curves.prt", bodies)) state.SkipWithError("not everything was saved");
   }

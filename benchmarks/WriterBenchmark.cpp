@@ -48,7 +48,7 @@ Dtk_CurvePtr NthCurve(int64_t n) {
 void SaveFreeCurves(benchmark::State& state) {
   Dtk_tab<Dtk_CurvePtr> curves;
   for (int64_t n = 0; n < state.range(); ++n) curves.PushBack(NthCurve(n));
-  const Dtk_BodyPtr body = WireBody(curves);
+  const Dtk_BodyPtr body = Sample::WireBody(curves);
   MeasureSessions(state, 0,
                   [&](Assembly& writer) { return WriteDtkBody(*writer.GetCurrentPart(), body); });
   state.SetItemsProcessed(state.iterations() * state.range());

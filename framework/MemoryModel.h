@@ -246,8 +246,11 @@ class ZEK_API MemoryModel {
   MemoryInstance& Place(const IComponent& component, MemoryAssembly& into,
                         const Matrix3d& transform = {}, const UTF16String& name = {});
 
+  // In place of the one before.
   template <class Component>
   void SetRoot(Component& component) {
+    if (isRootFlag_) *isRootFlag_ = false;
+    isRootFlag_ = &component.isRoot;
     component.isRoot = true;
     file_->children = {component.Id()};
   }
@@ -272,6 +275,7 @@ class ZEK_API MemoryModel {
   std::vector<std::unique_ptr<MemoryEntity>> entities_;
   std::unordered_map<std::string, MemoryEntity*> byId_;
   MemoryFile* file_;
+  bool* isRootFlag_ = nullptr;  // of the root, be it a part or an assembly
 };
 
 }  // namespace ZEK

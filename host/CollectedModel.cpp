@@ -80,6 +80,12 @@ const NXDTKInstance* CollectedModel::InstanceRecord(const UTF8String& id) const 
   return Find(instances_, id.Value());
 }
 
+void CollectedModel::CheckIsNoComponent(const IContainer& parent, const UTF8String& childId) {
+  if (InstanceRecord(childId) || ComponentExporter(childId)) {
+    ReportLoss(parent, "holds a component other than by an instance directly in an assembly");
+  }
+}
+
 void CollectedModel::UpdateTolerances(const IBrep& body) {
   constexpr double kUsualAngle = 0.05, kLeastAngle = 0.0001, kGreatestAngle = 0.5;
   const double distance = body.DistanceTolerance();

@@ -71,6 +71,9 @@ class CollectedModel {
   size_t ComponentCount() const { return components_.size(); }
   void AddInstance(const UTF8String& id, NXDTKInstance instance);
   const NXDTKInstance* InstanceRecord(const UTF8String& id) const;
+  // For a child of which only geometry is saved: it is a loss when it is an instance or a
+  // component.
+  void CheckIsNoComponent(const IContainer& parent, const UTF8String& childId);
 
   // --- Layers and colours ---
   void AddLayer(const ILayer& layer) { layers_.push_back(&layer); }

@@ -13,6 +13,7 @@
 #include "host/NXDTKPointExporter.h"
 #include "host/PartFileWriter.h"
 #include "host/RequestedServices.h"
+#include "host/StorableNumbers.h"
 #include "host/WorkGeometryExporters.h"
 #include "host/ZovuvizApiGuard.h"
 
@@ -34,10 +35,19 @@ struct JtSession {
   ~JtSession() { JTUtilSession::FiniToolkit(); }
 };
 
+// Reports the loss of an entity that isn't.
+template <class Entity>
+bool CheckIsStorable(CollectedModel& model, const Entity& entity) {
+  if (IsStorable(entity)) return true;
+  model.ReportLoss(entity, kNotStorable);
+  return false;
+}
+
 // For the kinds that become one piece of geometry.
 template <class Exporter, class Entity>
 bool Collect(CollectedModel& model, const Entity* entity) {
-  if (entity) model.AddGeometryProxy(entity->Id(), Exporter(model, *entity).Export());
+  if (!entity || !CheckIsStorable(model, *entity)) return true;
+  model.AddGeometryProxy(entity->Id(), Exporter(model, *entity).Export());
   return true;
 }
 
@@ -118,7 +128,7 @@ bool NXConsumerDTKImpl::Consume(const IAnnotationCallout* callout) {
 }
 
 bool NXConsumerDTKImpl::Consume(const IPolygonMesh* mesh) {
-  if (!mesh) return true;
+  if (!mesh || !CheckIsStorable(*model_, *mesh)) return true;
   NXDTKGeometryProxyPtr proxy;
   if (model_->Settings().wantsJtMeshes) proxy = NXDTKJTMeshExporter(*model_, *mesh).Export();
   if (!proxy) proxy = NXDTKMeshExporter(*model_, *mesh).Export();

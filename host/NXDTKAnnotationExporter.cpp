@@ -108,11 +108,15 @@ class LabelReader {
     arrow_.type = TerminatorType(item.arrowType);
     arrow_.width = item.width == 0 ? FromMillimetres(1.87) : item.width;
     arrow_.angle = item.includedAngle == 0 ? 28.648 : item.includedAngle;
-    arrow_.tip = ToFrame(item.origin);
+    const Dtk_pnt tip = ToFrame(item.origin);
+    if (arrow_.tip && *arrow_.tip != tip) hasFurtherTips_ = true;
+    arrow_.tip = tip;
   }
 
   const Dtk_transfo& Frame() const { return frame_; }
   const Dtk_CompositeText& Texts() const { return texts_; }
+
+  bool HasFurtherTips() const { return hasFurtherTips_; }  // beside that of the leader
 
   Dtk_LeaderPtr Leader() const {
     constexpr double kThickness = 0.75;  // in millimetres
@@ -187,6 +191,7 @@ class LabelReader {
   Dtk_CompositeText texts_;
   Dtk_tab<Dtk_pnt> leaderPoints_;
   Arrow arrow_;
+  bool hasFurtherTips_ = false;
 };
 
 }  // namespace
@@ -203,6 +208,10 @@ NXDTKGeometryProxyPtr NXDTKAnnotationExporter::Export() const {
   LabelReader reader(*label, model_);
   for (const ALDataItem& item : label->items) std::visit(reader, item);
   if (reader.Texts().GetNumTexts() == 0) return Lose("has no text");
+
+  if (isLabel && reader.HasFurtherTips()) {
+    model_.ReportLoss(callout_, "has several arrows, of which part files keep the last");
+  }
 
   const Dtk_SymbolPtr symbol = Dtk_Symbol::Create();
   symbol->TextRef() = reader.Texts();

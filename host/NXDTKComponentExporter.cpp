@@ -26,6 +26,7 @@ void NXDTKComponentExporter::Write() const {
 
   std::unordered_set<const NXDTKGeometryProxy*> written;
   for (const UTF8String& id : childIds_) {
+    model_.CheckIsNoComponent(component_, id);
     for (const NXDTKGeometryProxyPtr& proxy : model_.GeometryProxies(id)) {
       if (!written.insert(proxy.get()).second) continue;
       const Dtk_string name = proxy->Info().GetName();

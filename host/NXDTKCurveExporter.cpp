@@ -6,6 +6,7 @@
 
 #include "host/EntityAttributes.h"
 #include "host/FrameworkGeometry.h"
+#include "host/StorableNumbers.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Line.h"
@@ -42,18 +43,22 @@ class CurveMaker {
   }
 
   CurveOrFault operator()(const IStraightData& line) const {
-    return Dtk_Line::Create(NXDTKMakePoint(edge_ ? edge_->startVertex : line.start),
-                            NXDTKMakePoint(edge_ ? edge_->endVertex : line.end));
+    const Position& start = edge_ ? edge_->startVertex : line.start;
+    const Position& end = edge_ ? edge_->endVertex : line.end;
+    if (!IsStorable(start) || !IsStorable(end)) return kNotStorable;
+    return Dtk_Line::Create(NXDTKMakePoint(start), NXDTKMakePoint(end));
   }
 
   CurveOrFault operator()(const IEllipseData& ellipse) const {
+    if (!IsStorable(ellipse)) return kNotStorable;
     const Interval way = edge_ ? WayOf(*edge_) : ellipse.range;
     if (!way.IsFinite()) return "an arc without ends";
     const Vector minorAxis = MathUtil::CrossProduct(ellipse.normal, ellipse.majorAxis);
     if (!(MathUtil::VectorLength(minorAxis) * ellipse.ratio > 0))
       return "an arc without plane or radius";
-    const Dtk_ConicPlacement placement{NXDTKMakePoint(ellipse.centre),
-                                       NXDTKMakeDirection(ellipse.normal),
+    // The given normal may lean towards the major axis; the axes of a record may not.
+    const Vector normal = MathUtil::Normalize(MathUtil::CrossProduct(ellipse.majorAxis, minorAxis));
+    const Dtk_ConicPlacement placement{NXDTKMakePoint(ellipse.centre), NXDTKMakeDirection(normal),
                                        NXDTKMakeDirection(ellipse.majorAxis)};
     const double radius = MathUtil::VectorLength(ellipse.majorAxis);
     const bool isCircle = MathUtil::IsEqual(ellipse.ratio, 1, MathUtil::kLINEARTOLERANCE);
@@ -63,6 +68,7 @@ class CurveMaker {
   }
 
   CurveOrFault operator()(const INurbsCurveData& nurbs) const {
+    if (!IsStorable(nurbs)) return kNotStorable;
     Dtk_tab<Dtk_pnt> points;
     Dtk_tab<double> weights;
     for (const auto& [position, weight] : nurbs.controlPoints) {

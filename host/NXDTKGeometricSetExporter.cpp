@@ -5,6 +5,7 @@ namespace ZEK {
 NXDTKGeometryProxyList NXDTKGeometricSetExporter::Export() const {
   NXDTKGeometryProxyList content;
   for (size_t i = 0; i < set_.ChildCount(); ++i) {
+    model_.CheckIsNoComponent(set_, set_.ChildAt(i));
     const NXDTKGeometryProxyList& proxies = model_.GeometryProxies(set_.ChildAt(i));
     content.insert(content.end(), proxies.begin(), proxies.end());
   }

@@ -1,5 +1,8 @@
 #include "host/NXDTKInstance.h"
 
+#include <cmath>
+
+#include "host/StorableNumbers.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
 
 namespace ZEK {
@@ -16,6 +19,17 @@ NXDTKInstance::NXDTKInstance(const IInstance& instance)
     : info(Dtk_Info::Create()), componentId(instance.ComponentId()) {
   if (const Matrix3d* transform = instance.Transform()) placement = ToPlacement(*transform);
   if (!instance.Name().IsEmpty()) info->SetName(Dtk_string(instance.Name().Value()));
+}
+
+bool NXDTKInstance::IsRigid() const {
+  constexpr double kTolerance = 3e-4;  // lets sines and cosines of four decimals pass
+  const Dtk_dir &x = placement.GetXdir(), &y = placement.GetYdir(), &z = placement.GetZdir();
+  for (const double deviation : {x.Norm() - 1, y.Norm() - 1, x.DotProduct(y),
+                                 (x.CrossProduct(y) - z).Norm(), placement.GetScale() - 1}) {
+    if (!(std::abs(deviation) <= kTolerance)) return false;
+  }
+  const Dtk_pnt& origin = placement.GetOrigin();
+  return IsStorable(Position{origin.x, origin.y, origin.z});
 }
 
 }  // namespace ZEK

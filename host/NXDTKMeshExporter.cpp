@@ -5,6 +5,7 @@
 
 #include "host/EntityAttributes.h"
 #include "host/FrameworkGeometry.h"
+#include "host/StorableNumbers.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
 
 namespace ZEK {
@@ -27,10 +28,11 @@ bool IsUsable(const IPolygonMesh& mesh, const PolygonSet& set) {
                                     AreBelow(mesh.Normals().size(), set.normalIndices));
 }
 
-// That of the triangle where the set has none.
+// That of the triangle where the set has none, or one that is undefined.
 Dtk_dir NormalAt(const IPolygonMesh& mesh, const PolygonSet& set, size_t corner) {
   if (HasNormals(mesh, set)) {
-    return NXDTKMakeDirection(MathUtil::Normalize(mesh.Normals()[set.normalIndices[corner]]));
+    const Vector given = MathUtil::Normalize(mesh.Normals()[set.normalIndices[corner]]);
+    if (IsStorable(given)) return NXDTKMakeDirection(given);
   }
   const uint32_t* triangle = &set.vertexIndices[corner - corner % 3];
   const auto at = [&](size_t i) { return NXDTKMakePoint(mesh.Vertices()[triangle[i]]); };

@@ -38,6 +38,11 @@ void CutBetweenCharacters(std::string& utf8, size_t maxLength) {
   utf8.resize(maxLength);
 }
 
+bool EndsInFileName(const UTF8String& path) {
+  const auto last = std::filesystem::path(StringUtil::NativePath(path).Value()).filename();
+  return !last.empty() && last != "." && last != "..";
+}
+
 UTF8String GivenName(const IComponent& component) {
   const UTF8String name = component.Name();
   const UTF8String given =
@@ -47,9 +52,10 @@ UTF8String GivenName(const IComponent& component) {
 }
 
 UTF8String CleanName(const UTF8String& given) {
-  std::string name = DtkUgw_SanitizePartName(given.Value()).ToUtf8();
+  std::string name = given.Value();
   std::ranges::replace_if(
       name, [](unsigned char c) { return c < ' '; }, '_');
+  name = DtkUgw_SanitizePartName(name).ToUtf8();
   if (IsDeviceName(name)) name += '_';
   CutBetweenCharacters(name, kMaxNameLength);
   return name;
@@ -61,7 +67,7 @@ PartFileNames::PartFileNames(const UTF8String& outputPath)
     : folder_(StringUtil::ExtractBranchPath(outputPath)) {
   const UTF8String name = StringUtil::ReplaceUnsupportCharacters(
       StringUtil::ExtractFileNameNoExtension(outputPath), '_', "\\/:*?\"<>|");
-  rootPath_ = PathOf(name);
+  rootPath_ = EndsInFileName(outputPath) ? PathOf(name) : outputPath;
 }
 
 UTF8String PartFileNames::PathFor(const IComponent& component) {

@@ -14,6 +14,7 @@ class PartFileNames {
  public:
   explicit PartFileNames(const UTF8String& outputPath);
 
+  // Ends in ".prt". An output path without file name stays as it is, and so can't be written.
   const UTF8String& RootPath() const { return rootPath_; }
   // The root's path, or a new one at each call.
   UTF8String PathFor(const IComponent& component);

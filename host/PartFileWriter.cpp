@@ -57,24 +57,24 @@ Dtk_LayerInfosSetPtr LayerCategories(const IFile& file) {
 
 class PartFileWriter {
  public:
-  explicit PartFileWriter(CollectedModel& model)
-      : model_(model), layers_(NXDTKAssignLayers(model)) {}
+  PartFileWriter(CollectedModel& model, const NXDTKComponentExporter& root)
+      : model_(model), root_(root), layers_(NXDTKAssignLayers(model)) {}
 
-  void Write(const NXDTKComponentExporter& root, const IFile& file) {
-    WriterSession session(root.FilePath(), model_.Settings());
-    DeclareGroups(root);
-    written_.insert(&root);
-    Fill(root, LayerCategories(file));
+  void Write(const IFile& file) {
+    WriterSession session(root_.FilePath(), model_.Settings());
+    DeclareGroups();
+    written_.insert(&root_);
+    Fill(root_, LayerCategories(file));
     session.End();
   }
 
  private:
   // All groups stand in the root part. Their members, wherever they are, name them by path.
-  void DeclareGroups(const NXDTKComponentExporter& root) {
+  void DeclareGroups() {
     std::unordered_map<NXDTKGeometryProxy*, Dtk_string> pathsOfMembers;
     for (const auto& [id, group] : model_.Groups()) {
       if (!group.name.IsEmpty()) {
-        root.Check(DtkUgw_SetGroups(group.name, group.info), group.name.ToUtf8());
+        root_.Check(DtkUgw_SetGroups(group.name, group.info), group.name.ToUtf8());
       }
       for (const UTF8String& member : group.members) {
         for (const NXDTKGeometryProxyPtr& proxy : model_.GeometryProxies(member)) {
@@ -102,6 +102,14 @@ class PartFileWriter {
                         "places an unknown component, " + instance.componentId.Value());
       return;
     }
+    if (!instance.IsRigid()) {
+      model_.ReportLoss(instance.info->GetName().ToUtf8(),
+                        "a placement of " + component->FileName().Value() +
+                            " that scales, mirrors or is undefined");
+      return;
+    }
+    // The writer refuses any other part that contains itself, but would take this for a new one.
+    if (component == &root_) ThrowCannotWrite(root_.FilePath());
     const int status =
         DtkUgw_OpenPart(component->FileName().Value(), instance.placement, instance.info);
     if (status != dtkNoError) ThrowCannotWrite(component->FilePath());
@@ -110,6 +118,7 @@ class PartFileWriter {
   }
 
   CollectedModel& model_;
+  const NXDTKComponentExporter& root_;
   const LayerStates layers_;
   std::unordered_set<const NXDTKComponentExporter*> written_;
 };
@@ -124,7 +133,7 @@ void NXDTKWriteFile(CollectedModel& model, const IFile& file) {
     const NXDTKComponentExporter* further = model.ComponentExporter(file.ChildAt(i));
     model.ReportLoss(further ? further->FileName() : file.ChildAt(i), "is a second root component");
   }
-  PartFileWriter(model).Write(*root, file);
+  PartFileWriter(model, *root).Write(file);
 }
 
 }  // namespace ZEK

@@ -25,10 +25,12 @@ std::vector<std::byte> ReadFile(const std::string& path) {
 }
 
 // Both forms, text and binary, name their schema: "SCH_3300000_32001" is version 33. 0 for none.
+// The header before the data may hold anything, such as the name of the file FLANSCH_2.x_t.
 int TransmitVersionOf(const std::vector<std::byte>& data) {
-  constexpr std::string_view kKey = "SCH_";
+  constexpr std::string_view kKey = "SCH_", kEndOfHeader = "**END_OF_HEADER";
   constexpr int kReleasesOfVersion = 100'000;
-  const std::string_view text(reinterpret_cast<const char*>(data.data()), data.size());
+  std::string_view text(reinterpret_cast<const char*>(data.data()), data.size());
+  if (const size_t end = text.find(kEndOfHeader); end != text.npos) text.remove_prefix(end);
   int release = 0;
   if (const size_t key = text.find(kKey); key != text.npos) {
     std::from_chars(text.data() + key + kKey.size(), text.data() + text.size(), release);

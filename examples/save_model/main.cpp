@@ -65,6 +65,8 @@ Arguments ReadArguments(const std::vector<std::string>& given) {
       arguments.jt = value();
     } else if (argument.starts_with("--")) {
       throw UsageError("no option " + argument);
+    } else if (argument.empty()) {
+      throw UsageError("an empty file name");
     } else if (arguments.output.empty()) {
       arguments.output = argument;
     } else {
@@ -121,7 +123,9 @@ using PartFiles = std::map<std::filesystem::path, std::filesystem::file_time_typ
 PartFiles PartFilesIn(const std::filesystem::path& folder) {
   PartFiles files;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
-    if (entry.path().extension() == ".prt") files[entry.path()] = entry.last_write_time();
+    std::error_code leadsNowhere;
+    if (entry.path().extension() != ".prt" || !entry.is_regular_file(leadsNowhere)) continue;
+    files[entry.path()] = entry.last_write_time();
   }
   return files;
 }

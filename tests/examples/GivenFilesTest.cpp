@@ -21,6 +21,7 @@ TEST(GivenFiles, BecomePartsWithTheVersionOfTheirSchema) {
        "**ABC\nT51 : TRANSMIT FILE created by modeller version 330000017 SCH_3300000_32001", 33},
       {"block.x_b", "PS" + std::string(3, '\0') + "\x11SCH_1800000_18007", 18},
       {"old.x_t", "T SCH_701115_7007", 7},
+      {"FLANSCH_2.x_t", "**PART1;FILE=FLANSCH_2.x_t;\n**END_OF_HEADER**\nT SCH_1800000_18007", 18},
   };
   std::vector<std::string> paths;
   for (const auto& c : cases) {

@@ -63,6 +63,8 @@ TEST_F(NXDTKCurveExporterTest, KeepsShapeEndsAndDirection) {
   const IEllipseData circle = Ellipse(5, 1 + 5e-9), ellipse = Ellipse(5, 0.6);
   const double cubic = 9.570572, middle = 4.003232;  // of (t, t^2, t^3)
   const Interval all;
+  IEllipseData leaning = Ellipse(5, 1, {0, pi / 2});
+  leaning.normal.y = 0.1;
 
   const struct {
     const char* what;
@@ -82,6 +84,7 @@ TEST_F(NXDTKCurveExporterTest, KeepsShapeEndsAndDirection) {
        4 * quarter},
       {"over the seam", Export(Edge{circle, {}, {}, {1.75 * pi, 2.25 * pi}}), OnEllipse(5, 5),
        1.75 * pi, 2.25 * pi, quarter},
+      {"leaning normal", Export(leaning), OnEllipse(5, 5), 0, pi / 2, quarter},
       {"half an ellipse", Export(Ellipse(5, 0.6, {0, pi})), OnEllipse(5, 3), 0, pi, halfEllipse},
       {"computed", Export(IIntCurveData{Ellipse(5, 0.6, {0, pi})}), OnEllipse(5, 3), 0, pi,
        halfEllipse},

@@ -68,6 +68,12 @@ TEST_F(NXDTKMeshExporterTest, TurnsTheOutsideOutwards) {
   EXPECT_FALSE(model.HasLosses());
 }
 
+TEST_F(NXDTKMeshExporterTest, TakesTheTrianglesNormalForOneThatIsUndefined) {
+  UseNormals(0);
+  mesh.normals[0].y = std::nan("");
+  EXPECT_EQ(Export()->GetVertexNormal(0), Dtk_dir(-1, 0, 0));
+}
+
 TEST_F(NXDTKMeshExporterTest, LeavesOutWhatIsNotMadeOfTriangles) {
   UseNormals(0);
   UseNormals(1);

@@ -34,6 +34,7 @@ TEST(PartFileNames, GivesEachComponentAFileOfItsOwn) {
       {"sub/part", "sub_part"},
       {"bracket.prt", "bracket_prt"},
       {"tab\there", "tab_here"},
+      {std::string("\0nul", 4), "_nul"},
       {"Com7", "Com7_"},
       {"COM10", "COM10"},
       {"Gearbox", "Gearbox_2"},  // the root has the name

@@ -12,15 +12,13 @@
 #include "tests/RunCommand.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/framework/TransmitVolume.h"
-#include "tests/ugw/writer/FacetVolume.h"
-#include "tests/ugw/writer/SavedPart.h"
+#include "tests/ugw/writer/StoredValues.h"
 #include "tests/xt/graph/SampleBodies.h"
 #include "ugw/file/ExternLinks.h"
 #include "ugw/om/assembly/OCC_part.h"
 #include "ugw/om/assembly/Occurrences.h"
 #include "ugw/om/assembly/PartReferences.h"
 #include "ugw/om/display/COLOR_table.h"
-#include "ugw/om/facet/FacetData.h"
 #include "ugw/om/facet/FacetRecords.h"
 #include "ugw/om/geometry/Curves.h"
 #include "ugw/om/part/GROUP.h"
@@ -30,6 +28,7 @@
 namespace Dtk_Ugw {
 namespace {
 
+using namespace Stored;
 using namespace UGS;
 using namespace testing;
 
@@ -70,19 +69,6 @@ double SolidVolume(const SavedPart& part) {
   const std::vector<ParasolidBloc*> blocks = part.GetFile().GetParasolidBlocs();
   EXPECT_EQ(blocks.size(), 1u) << part.Path();
   return TransmitVolume::Of(TransmitNodes(blocks.at(0)->transmitData));
-}
-
-std::string NameOf(const RM_entity& record) {
-  const auto name = record.FindValue<RM_one_complex_record_area>(NAMREC::kRecordCode);
-  return name ? name->value.GetObject()->strings3[0].text : "";
-}
-
-template <class T>
-ShaPtr<T> Named(const SavedPart& part, std::string_view name) {
-  for (const auto& record : part.All<T>()) {
-    if (NameOf(*record) == name) return record;
-  }
-  throw std::runtime_error("no record " + std::string(name));
 }
 
 // --- The example model, in both formats and both units ---
@@ -158,7 +144,7 @@ struct Occurrence {
 
 // All that lie below one, each before its own components.
 void CollectBelow(const OCC_part_occurrence& parent, std::vector<Occurrence>& all) {
-  for (auto child = parent.child.GetTarget(); child; child = child->right.GetTarget()) {
+  for (const auto& child : ChildrenOf(parent)) {
     const auto& link = dynamic_cast<Tail2&>(*child->partReference.GetTarget()->target.GetTarget());
     const auto& matrix = child->matrix.values;
     all.push_back({std::string(link.assocFile->GetFileName()), {matrix[3], matrix[7], matrix[11]}});
@@ -201,12 +187,11 @@ TEST_P(SavedExample, KeepsTheSolidsWithTheirColoursAndLayers) {
 
   const auto colourOf = [](const SavedPart& part, const RM_displayable_entity& record) {
     const auto palette = part.Records().GetFirstInPartTab(PartList::kColorTables);
-    const auto colours = palette->FindValue<RM_complex_record_area>(CLRDEF::kRecordCode);
-    const auto& rgb = colours->value.at(record.color).GetObject()->doubles;
+    const auto& rgb = RecordOf<CLRDEF>(*palette, record.color)->doubles;
     return std::array{rgb[0], rgb[1], rgb[2]};
   };
-  const auto plateBody = Named<Solid::Body>(plate, "Plate"),
-             pinBody = Named<Solid::Body>(pin, "Pin");
+  const auto plateBody = RecordNamed<Solid::Body>(plate, "Plate"),
+             pinBody = RecordNamed<Solid::Body>(pin, "Pin");
   EXPECT_THAT(colourOf(plate, *plateBody), Each(DoubleNear(0.5, 0.11)));
   EXPECT_THAT(colourOf(pin, *pinBody), ElementsAre(0, 0, 1));
   std::vector<std::array<double, 3>> ownColours;
@@ -225,8 +210,8 @@ TEST_P(SavedExample, GivesEachPartItsOwnTolerances) {
     if (GetParam().format == 60)
       return std::pair(record->distanceTolerance, record->angleTolerance);
     constexpr int32_t kDensityAndTolerances = 0xC040020;
-    const auto values = record->FindValue<RM_double_record_area>(kDensityAndTolerances)->value;
-    return std::pair(values[1], values[2]);
+    const auto values = DoublesOf(*record, kDensityAndTolerances);
+    return std::pair(values.at(1), values.at(2));
   };
   EXPECT_THAT(tolerancesOf("Plate"), Pair(DoubleEq(InPartUnits(0.01)), 0.05));
   EXPECT_THAT(tolerancesOf("example"), Pair(0.001, 0.5));
@@ -243,28 +228,22 @@ TEST_P(SavedExample, KeepsCurvesAndPoints) {
   EXPECT_EQ(added(PartList::kSplines), 2u);
   EXPECT_EQ(added(PartList::kPoints), 2u);
 
-  const auto circle = Named<ARC>(wires, "Circle");
+  const auto circle = RecordNamed<ARC>(wires, "Circle");
   EXPECT_THAT(std::span(circle->values).first(3), IsAt(20, 0, 0));
   EXPECT_DOUBLE_EQ(circle->values[3], InPartUnits(5));
   EXPECT_FALSE(circle->isShown);  // its set is hidden
-  EXPECT_EQ(Named<ELLIPSE>(wires, "Half ellipse")->layer, 12);
-  EXPECT_THAT(Named<POINT>(wires, "Point 2")->coordinates, IsAt(10, 10, 5));
+  EXPECT_EQ(RecordNamed<ELLIPSE>(wires, "Half ellipse")->layer, 12);
+  EXPECT_THAT(RecordNamed<POINT>(wires, "Point 2")->coordinates, IsAt(10, 10, 5));
   EXPECT_THAT(wires.All<GROUP>(), IsEmpty());
 }
 
 TEST_P(SavedExample, MakesGroupsOfSetsWhenAsked) {
   Save("--groups");
   const SavedPart wires = Open("Wires");
-  const auto groupsOf = [](const RM_entity& member) {
-    constexpr auto kGroupsOfMember = static_cast<int32_t>(0xA8010601);
-    std::vector<std::string> names;
-    for (const auto& link : member.FindValue<RM_link_record_area>(kGroupsOfMember)->value) {
-      names.push_back(NameOf(dynamic_cast<GROUP&>(*link.GetTarget())));
-    }
-    return names;
-  };
+  constexpr uint32_t kGroupsOfMember = 0xA8010601;
   EXPECT_EQ(wires.Listed(PartList::kLines).size(), 5u);  // the line of two sets is there once
-  EXPECT_THAT(groupsOf(*Named<WireFrame::Line>(wires, "Line")), ElementsAre("Outer", "Other"));
+  EXPECT_THAT(LabelsOf(LinksOf(*RecordNamed<WireFrame::Line>(wires, "Line"), kGroupsOfMember)),
+              ElementsAre("Outer", "Other"));
   EXPECT_EQ(wires.ForeignFindings(), "");
 }
 
@@ -272,15 +251,13 @@ TEST_P(SavedExample, KeepsWorkGeometry) {
   const SavedPart datums = Open("Datums");
   EXPECT_EQ(datums.Listed(PartList::kDatumPlanes).size(), 2u);
   EXPECT_EQ(datums.Listed(PartList::kDatumAxes).size(), 1u);
-  EXPECT_THAT(Named<POINT>(datums, "Origin")->coordinates, IsAt(5, 5, 0));
+  EXPECT_THAT(RecordNamed<POINT>(datums, "Origin")->coordinates, IsAt(5, 5, 0));
 }
 
 TEST_P(SavedExample, KeepsTheVolumesOfMeshes) {
   const SavedPart meshes = Open("Meshes");
   std::vector<double> cubicMillimetres;
-  for (const StandardBloc* block : meshes.GetFile().GetFBBlocs()) {
-    cubicMillimetres.push_back(1e9 * SignedVolume(*block->GetPartObject<FACET_float_model_data>()));
-  }
+  for (const auto& mesh : MeshesOf(meshes)) cubicMillimetres.push_back(1e9 * SignedVolume(*mesh));
   EXPECT_THAT(cubicMillimetres, ElementsAre(DoubleNear(1000, 0.001), DoubleNear(8000, 0.008)));
   for (const auto& mesh : meshes.All<FACET_topology>()) EXPECT_EQ(mesh->layer, 256);
 }
@@ -305,6 +282,18 @@ TEST_F(SaveModel, PutsJtDataIntoThePartAsTheyAre) {
   const std::vector<std::byte> file = FileBytes(folder / "Meshes.prt");
   EXPECT_FALSE(std::ranges::search(file, std::as_bytes(std::span(jt))).empty());
   EXPECT_EQ(Open("Meshes").Listed(PartList::kFacetBodies).size(), 3u);
+}
+
+TEST_F(SaveModel, IsNotStoppedByABrokenLinkInTheFolder) {
+  std::filesystem::create_symlink("nowhere", folder / "broken.prt");
+  const CommandResult result = Run(Given("box.x_b", SketchedBox()));
+  EXPECT_EQ(result.status, 0) << result.output;
+}
+
+// As from a variable of the shell that isn't set.
+TEST_F(SaveModel, TakesNoBodyForTheOutputWhenThatIsEmpty) {
+  EXPECT_EQ(WEXITSTATUS(RunCommand(SAVE_MODEL " '' " + folder / "box.x_b").status), 2);
+  EXPECT_THAT(FileNames(), IsEmpty());
 }
 
 TEST_F(SaveModel, NamesWhatItCannotSaveAndEndsWithOne) {

@@ -20,4 +20,4 @@ test -s Rod.prt
 # Of its own code the plug-in shows the consumer and its options, and nothing else.
 nm --dynamic --defined-only --demangle "$(find prefix -name libnx_part_writer.so)" > symbols
 grep -q 'ZEK::NXConsumer::NXConsumer' symbols
-if grep -E 'Dtk|XMT_|NXDTK' symbols; then exit 1; fi
+if grep -vE ' ZEK::NX(Consumer|ConsumerOptions|GroupConversionSettings)(::|$)' symbols; then exit 1; fi

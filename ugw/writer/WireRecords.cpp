@@ -29,8 +29,10 @@ CurveRecord WriteWireLine(const Dtk_Curve& line) {
 
 // Lists a matrix of its own. An arc in a part always runs towards the larger angle.
 CurveRecord WriteWireEllipse(NewPart& part, const Dtk_Ellipse& ellipse) {
-  const Dtk_dir x = ellipse.GetXDirection(), y = ellipse.GetYDirection();
-  const Dtk_dir z = ellipse.GetZDirection(), centre(ellipse.GetCenterPoint());
+  // Z is the one that a reader gets from X and Y. The ellipse's own may lean a little towards X,
+  // and would move a centre that lies far out.
+  const Dtk_dir x = ellipse.GetXDirection(), y = ellipse.GetYDirection().GetNormalized();
+  const Dtk_dir z = x.CrossProduct(y), centre(ellipse.GetCenterPoint());
   const auto orientation = std::make_shared<MATRIX>(Dtk_transfo(x, y, z, {}));
   part.records->AddToPartTab(PartList::kMatrices, orientation);
 

@@ -31,15 +31,6 @@ struct Component {
 // By the name of their part. The root is "part".
 using Components = std::map<std::string, std::vector<Component>>;
 
-std::vector<ShaPtr<OCC_part_occurrence>> Children(const OCC_part_occurrence& parent) {
-  std::vector<ShaPtr<OCC_part_occurrence>> children;
-  for (auto child = parent.child.GetTarget(); child; child = child->right.GetTarget()) {
-    EXPECT_EQ(child->pred.GetTarget().get(), &parent);
-    children.push_back(child);
-  }
-  return children;
-}
-
 struct AssemblyFiles : testing::TestWithParam<int> {
   // Saves the root and all parts below it, and reads them back.
   void SaveAndOpen() {
@@ -106,7 +97,7 @@ struct TreeCheck {
     }
     if (!path.empty()) CompareLinks(occurrence, part);
 
-    const auto children = Children(occurrence);
+    const auto children = Stored::ChildrenOf(occurrence);
     const std::vector<Component>& components = test.components[part];
     ASSERT_EQ(children.size(), components.size());
     for (size_t i = 0; i < children.size(); ++i) {
@@ -241,7 +232,7 @@ TEST_P(AssemblyFiles, LookOfComponents) {
   }
   SaveAndOpen();
 
-  const auto children = Children(*MainObjectOf("part")->rootOccurrence.GetTarget());
+  const auto children = Stored::ChildrenOf(*MainObjectOf("part")->rootOccurrence.GetTarget());
   ASSERT_EQ(children.size(), std::size(cases));
   for (size_t i = 0; i < children.size(); ++i) {
     SCOPED_TRACE(i);

@@ -7,9 +7,9 @@
 #include <tuple>
 
 #include "sources/util/Dtk_Info.h"
-#include "tests/framework/TransmitNodes.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
+#include "tests/ugw/writer/TransmitMarks.h"
 #include "tests/xt/graph/SampleBodies.h"
 #include "ugw/om/part/PartLists.h"
 #include "ugw/writer/PartWriting.h"
@@ -17,6 +17,7 @@
 namespace Dtk_Ugw {
 namespace {
 
+using namespace TransmitMarks;
 using namespace UGS;
 using Parasolid::SAnalyse::Body;
 using testing::ElementsAre;
@@ -57,32 +58,6 @@ std::vector<Reference> Follow(ShaPtr<T> reference) {
   return found;
 }
 
-// The faces as their numbers stand in the transmit data.
-std::set<Reference> NumberedFaces(const ParasolidBloc& block) {
-  constexpr int kAttribute = 81;
-  const TransmitNodes nodes(block.transmitData);
-  std::set<Reference> faces;
-  for (const int node : nodes.OfType(kAttribute)) {
-    const auto& attribute = nodes[node];
-    const int name = nodes[attribute.Ref("definition")].Ref("identifier");
-    if (nodes[name].Text("string") != "UG2/CMOD_FACR_ATTRIBUTE") continue;
-    const int number = static_cast<int>(attribute.fields.at("fields").at(1));
-    faces.emplace(block.UGID(), nodes[attribute.Ref("owner")].Ref("node_id"),
-                  nodes[number].Ref("values"));
-  }
-  return faces;
-}
-
-std::set<std::pair<uint32_t, int32_t>> Edges(const ParasolidBloc& block) {
-  constexpr int kEdge = 16;
-  const TransmitNodes nodes(block.transmitData);
-  std::set<std::pair<uint32_t, int32_t>> edges;
-  for (const int node : nodes.OfType(kEdge)) {
-    edges.emplace(block.UGID(), nodes[node].Ref("node_id"));
-  }
-  return edges;
-}
-
 TEST_P(BodyRecords, BothSidesAndTheTransmitDataAgree) {
   ZEK::SolidSketch plate;
   plate.Box({0, 0, 0}, {50, 20, 5}, {{10, 10, 3}, {40, 10, 3}});
@@ -96,8 +71,11 @@ TEST_P(BodyRecords, BothSidesAndTheTransmitDataAgree) {
   std::set<Reference> numberedFaces;
   std::set<std::pair<uint32_t, int32_t>> expectedEdges, foundEdges;
   for (const ParasolidBloc* block : saved.GetFile().GetParasolidBlocs()) {
-    numberedFaces.merge(NumberedFaces(*block));
-    expectedEdges.merge(Edges(*block));
+    const TransmitNodes nodes(block->transmitData);
+    for (const auto& [face, featureAndNumber] : Marks(nodes, "UG2/CMOD_FACR_ATTRIBUTE")) {
+      numberedFaces.emplace(block->UGID(), face, featureAndNumber.at(1));
+    }
+    for (const int edge : NodeIdsOfType(nodes, kEdge)) expectedEdges.emplace(block->UGID(), edge);
   }
   EXPECT_EQ(faces.size(), 14u);
   EXPECT_EQ(std::set(faces.begin(), faces.end()), numberedFaces);

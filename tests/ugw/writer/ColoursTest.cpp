@@ -6,7 +6,8 @@
 #include <fstream>
 #include <random>
 
-#include "tests/ugw/writer/SmallContent.h"
+#include "tests/ugw/writer/AddSamples.h"
+#include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/om/solid/SolidRecords.h"
@@ -166,9 +167,9 @@ TEST(ColourDefinitionFile, LaterRecordsGetTheNewIndex) {
   TestPart part;
   const Dtk_InfoPtr info = Dtk_Info::Create();
   info->SetColor({255, 0, 0});
-  EXPECT_EQ(part->colors->FindNearestColor(info->GetColor()), 186);
+  EXPECT_EQ(part->colors->FindNearestColor(info->GetColor()), Stored::kRed);
   ASSERT_EQ(Read(part, Line("Back 1 0 0") + Line("White 1 1 1") + Line("Red 1 0 0")), 0);
-  SmallContent::AddSolid(*part, info);
+  Sample::AddSolid(*part, info);
   const SavedPart saved = part.Save();
   EXPECT_EQ(saved.All<Solid::Body>().at(0)->color, 2);
 }

@@ -5,7 +5,6 @@
 
 #include "sources/util/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
-#include "tests/ugw/writer/FacetVolume.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/facet/FacetData.h"
@@ -32,15 +31,6 @@ Dtk_meshPtr MakeBox(const Dtk_dir& size, size_t faces) {
   for (size_t i = 0; i < faces; ++i) mesh->AddMeshFace();
   for (size_t i = 0; i < 6; ++i) mesh->GetMeshFace(i % faces)->AddTriangleFan(sides[i]);
   return mesh;
-}
-
-// The data of all facet blocks.
-std::vector<ShaPtr<FACET_float_model_data>> MeshesOf(const SavedPart& saved) {
-  std::vector<ShaPtr<FACET_float_model_data>> found;
-  for (const StandardBloc* block : saved.GetFile().GetFBBlocs()) {
-    found.push_back(block->GetPartObject<FACET_float_model_data>());
-  }
-  return found;
 }
 
 TEST(FacetBodies, KeepVolumeAndPlace) {
@@ -135,7 +125,7 @@ TEST(FacetBodies, VerticesThatAreMissingAreRefused) {
 
 TEST(FacetBodies, DisplayComesFromTheFaceOrElseTheMesh) {
   const Dtk_RGB red{255, 0, 0}, blue{0, 0, 255};
-  constexpr uint16_t kRed = CubeColor(5, 0, 0), kBlue = CubeColor(0, 0, 5), kNone = 0x7FFF;
+  constexpr uint16_t kBlue = CubeColor(0, 0, 5);
   const struct {
     Dtk_RGB faceColor, meshColor;
     int faceLayer, meshLayer;
@@ -144,7 +134,7 @@ TEST(FacetBodies, DisplayComesFromTheFaceOrElseTheMesh) {
       {red, blue, 3, 7, kRed, 3},
       {red, blue, -1, 7, kRed, 7},
       {{}, blue, 3, 7, kBlue, 7},
-      {{}, {}, 3, 7, kNone, 7},
+      {{}, {}, 3, 7, kNoColor, 7},
   };
   TestPart part(45);
   for (const auto& c : cases) {

@@ -6,7 +6,8 @@
 #include <algorithm>
 #include <set>
 
-#include "tests/ugw/writer/SmallContent.h"
+#include "tests/ugw/writer/AddSamples.h"
+#include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/om/part/GROUP.h"
@@ -15,7 +16,8 @@
 namespace Dtk_Ugw {
 namespace {
 
-using namespace SmallContent;
+using namespace Sample;
+using namespace Stored;
 using namespace UGS;
 using testing::ElementsAre;
 
@@ -33,14 +35,15 @@ Labels GroupsOf(const SavedPart& saved) {
   std::multiset<std::pair<std::string, std::string>> down, up;
   for (const auto& group : saved.Listed(PartList::kGroups)) {
     std::string members;
-    for (const std::string& member : Linked(*group, kMembers)) {
+    for (const std::string& member : LabelsOf(LinksOf(*group, kMembers))) {
       members += members.empty() ? member : ' ' + member;
       down.emplace(Label(group), member);
     }
     groups.push_back(Label(group) + '(' + members + ')');
   }
   for (const auto& record : saved.All<RM_entity>()) {
-    for (const auto& group : Linked(*record, kGroupsOfMember)) up.emplace(group, Label(record));
+    for (const auto& group : LabelsOf(LinksOf(*record, kGroupsOfMember)))
+      up.emplace(group, Label(record));
   }
   EXPECT_EQ(up, down);
   return groups;
@@ -103,9 +106,9 @@ TEST_P(GroupsInFormat, ADeclarationGivesTheDisplay) {
   const auto groups = saved.Listed(PartList::kGroups);
   const auto &in = dynamic_cast<GROUP&>(*groups[0]), &out = dynamic_cast<GROUP&>(*groups[1]);
   EXPECT_EQ(in.layer, 7);
-  EXPECT_EQ(in.color, 186);  // "Red" in both palettes
+  EXPECT_EQ(in.color, kRed);
   EXPECT_EQ(out.layer, 1);
-  EXPECT_EQ(out.color, 0x7FFF);
+  EXPECT_EQ(out.color, kNoColor);
 }
 
 }  // namespace

@@ -3,7 +3,8 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/ugw/writer/SmallContent.h"
+#include "sources/util/Dtk_Info.h"
+#include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/part/LayerRecords.h"
 #include "ugw/om/part/ParameterRecords.h"
@@ -12,7 +13,7 @@
 namespace Dtk_Ugw {
 namespace {
 
-using namespace SmallContent;
+using namespace Stored;
 using namespace UGS;
 using testing::ElementsAre;
 

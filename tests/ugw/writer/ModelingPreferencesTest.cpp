@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/ugw/writer/SampleContent.h"
+
 namespace {
 
 TEST(ModelingPreferences, AnEntryChangesWhatItNamesAndNothingElse) {
@@ -23,9 +25,7 @@ TEST(ModelingPreferences, AnEntryChangesWhatItNamesAndNothingElse) {
   };
   for (const auto& [category, title, value, expected] : cases) {
     SCOPED_TRACE(std::string(title) + " " + value);
-    const Dtk_MetaDataPtr entry =
-        Dtk_MetaData::CreateMetaData(MetaDataTypeEnum::TypeProperty, title, value, "STRING");
-    entry->SetCategory(category);
+    const Dtk_MetaDataPtr entry = Sample::MetaData(title, value, category);
     Dtk_Ugw::ModelingPreferences preferences;
     EXPECT_EQ(DtkUgw_ReadModelingPreferences(preferences, *entry), category == kOwn);
     EXPECT_EQ(preferences.distanceTolerance, expected.distanceTolerance);

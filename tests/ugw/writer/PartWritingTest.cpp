@@ -6,7 +6,7 @@
 
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "tests/sources/util/topology/TestBodies.h"
-#include "tests/ugw/writer/ModelBodies.h"
+#include "tests/ugw/writer/SampleContent.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/facet/JtBody.h"
 #include "ugw/om/part/PartLists.h"
@@ -14,6 +14,7 @@
 namespace {
 
 using namespace Dtk_Ugw;
+using namespace Sample;
 namespace PartList = UGS::PartList;
 
 const Dtk_LinePtr kLine = Dtk_Line::Create({1, 1, 1}, {1, 1, 6});

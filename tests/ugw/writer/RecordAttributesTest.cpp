@@ -2,9 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_MetaData.h"
+#include "tests/ugw/writer/SampleContent.h"
+#include "tests/ugw/writer/StoredValues.h"
+#include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/attributes/Attributes.h"
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/om/facet/JtBody.h"
@@ -13,25 +14,12 @@
 namespace Dtk_Ugw {
 namespace {
 
+using namespace Stored;
+using Sample::MetaData;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 struct RecordAttributes : testing::Test {
-  // Colours and line types live in the session.
-  void SetUp() override { ASSERT_EQ(Dtk_API::StartAPI(testing::TempDir()), 0); }
-  void TearDown() override {
-    info = nullptr;
-    Dtk_API::StopAPI(false);
-  }
-
-  static Dtk_MetaDataPtr Attribute(const char* title, const char* value,
-                                   const char* category = "") {
-    const auto attribute =
-        Dtk_MetaData::CreateMetaData(MetaDataTypeEnum::TypeUserAttribute, title, value, "STRING");
-    attribute->SetCategory(category);
-    return attribute;
-  }
-
   static ShaPtr<UGS::COLOR_table> Palette() {
     const auto table = std::make_shared<UGS::COLOR_table>();
     for (double red : {0.0, 1.0, 0.5, 0.1}) {
@@ -42,18 +30,14 @@ struct RecordAttributes : testing::Test {
     return table;
   }
 
-  std::string NameOf(const UGS::RM_entity& record) {
-    const auto area = record.FindValue<UGS::RM_one_complex_record_area>(UGS::NAMREC::kRecordCode);
-    return area ? area->value.GetObject()->strings3[0].text : "";
-  }
-
+  const ModelSession session;  // colours and line types live in it
   Dtk_InfoPtr info = Dtk_Info::Create();
   UGS::RM_displayable_entity record;
 };
 
 TEST_F(RecordAttributes, Display) {
   SetDisplayFromInfo(record, nullptr, nullptr);
-  EXPECT_EQ(record.color, 0x7FFF);
+  EXPECT_EQ(record.color, kNoColor);
 
   info->SetLayer(257);
   info->SetColor({120, 0, 0});
@@ -96,16 +80,9 @@ TEST_F(RecordAttributes, Names) {
 }
 
 TEST_F(RecordAttributes, UserAttributesOfFormat45) {
-  SetUserAttributes(record, {Attribute("A", "1"), Attribute("B", "2", "C"), Attribute("D", "")},
-                    45);
+  SetUserAttributes(record, {MetaData("A", "1"), MetaData("B", "2", "C"), MetaData("D", "")}, 45);
   ASSERT_EQ(record.GetOptPointerValue().stack.items.size(), 1u);
-  const auto area = record.FindValue<UGS::RM_complex_record_area>(UGS::ATTRBT::kRecordCode);
-  ASSERT_TRUE(area);
-  std::vector<std::string> texts;
-  for (const auto& item : area->value) {
-    for (const auto& text : item.GetObject()->strings4) texts.push_back(text.text);
-  }
-  EXPECT_THAT(texts, ElementsAre("A", "1", "B", "2", "D", ""));
+  EXPECT_THAT(UserAttributesOf(record), ElementsAre("A", "1", "B", "2", "D", ""));
 }
 
 // They have a container of their own, and names and links another.
@@ -113,7 +90,7 @@ TEST_F(RecordAttributes, UserAttributesOfFormat60) {
   SetUserAttributes(record, {}, 60);
   EXPECT_THAT(record.subObjects.items, IsEmpty());
 
-  info->SetMetaData({Attribute("A", "1"), Attribute("B", "2", "C")});
+  info->SetMetaData({MetaData("A", "1"), MetaData("B", "2", "C")});
   SetUserAttributesFromInfo(record, info, 60);
   record.GetOptPointerValue().SetName("X");
   ASSERT_EQ(record.subObjects.items.size(), 2u);

@@ -5,8 +5,10 @@
 #include <map>
 #include <sstream>
 
-#include "tests/ugw/writer/SmallContent.h"
+#include "tests/ugw/writer/AddSamples.h"
+#include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
+#include "tests/xt/graph/SampleBodies.h"
 #include "ugw/om/geometry/Datums.h"
 #include "ugw/om/part/PartLists.h"
 #include "ugw/om/part/ReferenceSets.h"
@@ -15,7 +17,8 @@
 namespace Dtk_Ugw {
 namespace {
 
-using namespace SmallContent;
+using namespace Sample;
+using namespace Stored;
 using namespace UGS;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -25,7 +28,7 @@ constexpr uint32_t kMembers = 0x8011CE1, kSetsOfMember = 0x28011CE1;
 // Format 45 has one list of members, format 60 three: "|" ends each of the first two.
 Labels MembersOf(const RM_entity& record) {
   const auto* const set = dynamic_cast<const Assy::ReferenceSet*>(&record);
-  if (!set) return Linked(record, kMembers);
+  if (!set) return LabelsOf(LinksOf(record, kMembers));
   Labels labels;
   for (const auto* link : {&set->solidBodies, &set->facetBodies, &set->facetModels}) {
     if (link != &set->solidBodies) labels.push_back("|");
@@ -62,7 +65,7 @@ std::vector<Set> SetsOf(const SavedPart& saved) {
 std::multimap<std::string, Labels> BackLinks(const SavedPart& saved) {
   std::multimap<std::string, Labels> links;
   for (const auto& record : saved.All<RM_entity>()) {
-    const Labels sets = Linked(*record, kSetsOfMember);
+    const Labels sets = LabelsOf(LinksOf(*record, kSetsOfMember));
     if (!sets.empty()) links.emplace(Label(record), sets);
   }
   return links;
@@ -216,7 +219,7 @@ TEST(NamedReferenceSets, InFormat45TheMembersLinkBack) {
       {"solid", {"MODEL", "A", "B"}}, {"line", {"B"}}, {"point", {"B"}}, {"axis", {"B"}}};
   EXPECT_EQ(BackLinks(saved), backLinks);
   for (const auto& set : saved.Listed(PartList::kReferenceSets)) {
-    const auto matrix = Stored::OrientationOf(*set);
+    const auto matrix = OrientationOf(*set);
     ASSERT_TRUE(matrix) << Label(set);
     EXPECT_THAT(matrix->axes, ElementsAre(1, 0, 0, 0, 1, 0));
   }

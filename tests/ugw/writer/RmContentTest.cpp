@@ -4,10 +4,9 @@
 #include <fstream>
 #include <map>
 
-#include "sources/util/Dtk_MetaData.h"
-#include "tests/ugw/writer/SmallContent.h"
+#include "tests/ugw/writer/AddSamples.h"
+#include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
-#include "ugw/om/attributes/Attributes.h"
 #include "ugw/om/part/ParameterRecords.h"
 #include "ugw/om/part/PartLists.h"
 #include "ugw/writer/ColourDefinitionFile.h"
@@ -16,7 +15,8 @@
 namespace Dtk_Ugw {
 namespace {
 
-using namespace SmallContent;
+using namespace Sample;
+using namespace Stored;
 using namespace UGS;
 using testing::ElementsAre;
 
@@ -25,33 +25,9 @@ struct RmBlock : testing::TestWithParam<int> {
 };
 INSTANTIATE_TEST_SUITE_P(Formats, RmBlock, testing::Values(45, 60));
 
-// Titles and values in turn, wherever the format keeps them.
-Labels UserAttributesOf(const RM_entity& record) {
-  Labels texts;
-  if (const auto area = record.FindValue<RM_complex_record_area>(ATTRBT::kRecordCode)) {
-    for (const auto& item : area->value) {
-      for (const auto& text : item.GetObject()->strings4) texts.push_back(text.text);
-    }
-  }
-  for (const auto& subObject : record.subObjects.items) {
-    const auto list = std::dynamic_pointer_cast<OM::OptPointerValue>(subObject);
-    if (!list || list->attributeName != "m_userAttributeList") continue;
-    for (const auto& item : list->stack.items) {
-      const auto& attribute = dynamic_cast<const Attr::LWStringTAttribute&>(*item);
-      texts.insert(texts.end(), {attribute.title.text, attribute.value.text});
-    }
-  }
-  return texts;
-}
-
-void AddUserAttribute(NewPart& part, const char* title, const char* value) {
-  constexpr auto kKind = MetaDataTypeEnum::TypeUserAttribute;
-  EXPECT_EQ(AddMetaData(part, Dtk_MetaData::CreateMetaData(kKind, title, value, "STRING")), 0);
-}
-
 TEST_P(RmBlock, ApplicationAndUserAttributesOfThePart) {
-  AddUserAttribute(*part, "Material", "Stahl");
-  AddUserAttribute(*part, "Größe", "");
+  EXPECT_EQ(AddMetaData(*part, MetaData("Material", "Stahl")), 0);
+  EXPECT_EQ(AddMetaData(*part, MetaData("Größe", "")), 0);
   const SavedPart saved = part.Save();
   EXPECT_THAT(UserAttributesOf(*saved.Listed(PartList::kPartAttributes).at(0)),
               ElementsAre("Material", "Stahl", "Größe", ""));
@@ -65,13 +41,11 @@ TEST_P(RmBlock, APartWithEverythingPassesTheOtherReaders) {
   const Dtk_LayerInfosSetPtr layers = Dtk_LayerInfosSet::Create(257);
   layers->AddLayerFilter("Curves", "All of them", false, false)->SelectLayer(7);
   EXPECT_EQ(SetLayers(*part, layers, {1, 1, 0}, {}), 0);
-  AddUserAttribute(*part, "Material", "Stahl");
+  EXPECT_EQ(AddMetaData(*part, MetaData("Material", "Stahl")), 0);
   const auto info = Info("one", {{"NXGROUPS", "Out\\In\\"}, {"NXREFERENCESET", "Mine\\"}});
-  for (const auto add : {AddSolid, AddMesh, AddJt, AddLine, AddPoint, AddWorkAxis})
+  for (const auto add : {AddSolid, AddMesh, AddJt, AddLine, AddPoint, AddWorkAxis, AddSystem}) {
     add(*part, info);
-  const auto axisSystem = Dtk_AxisSystem::Create();
-  axisSystem->SetInfo(info);
-  EXPECT_EQ(AddAxisSystem(*part, axisSystem), 0);
+  }
 
   const SavedPart saved = part.Save();
   EXPECT_EQ(saved.ForeignFindings(), "");

@@ -7,7 +7,7 @@
 
 #include "tests/TemporaryFolder.h"
 #include "tests/ugw/file/ContainerReader.h"
-#include "tests/ugw/writer/SavedPart.h"
+#include "tests/ugw/writer/StoredValues.h"
 #include "ugw/file/BlocClasses.h"
 #include "ugw/om/annotation/Fonts.h"
 #include "ugw/om/display/COLOR_table.h"
@@ -23,6 +23,7 @@
 namespace Dtk_Ugw {
 namespace {
 
+using namespace Stored;
 using namespace UGS;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -37,17 +38,6 @@ Names ClassesOf(const Objects& objects) {
   Names names;
   for (const auto& object : objects) names.emplace_back(object->GetClassName().substr(5));
   return names;
-}
-
-std::string NameOf(const RM_entity& record) {
-  const auto area = record.FindValue<RM_one_complex_record_area>(NAMREC::kRecordCode);
-  return area ? area->value.GetObject()->strings3[0].text : "";
-}
-
-template <class T = RM_entity>
-ShaPtr<T> LinkedBy(const RM_entity& record, int32_t code) {
-  return std::dynamic_pointer_cast<T>(
-      record.FindValue<RM_one_link_record_area>(code)->value.Target());
 }
 
 // A part as it is opened, before anything is added.
@@ -174,8 +164,7 @@ TEST_P(SeedPart, HasWhatTheWriterLooksUp) {
   EXPECT_EQ(records.FindInPartTabByClass("UGS::MNT_navigation_data"), nullptr);
 
   EXPECT_EQ(control->FindValue<RM_link_record_area>(kLinks)->value.size(), 2u);
-  EXPECT_THAT(LinkedBy<MATRIX>(*records.GetFirstInPartTab(64), kOrientationArea)->axes,
-              ElementsAre(1, 0, 0, 0, 1, 0));
+  EXPECT_THAT(OrientationOf(*records.GetFirstInPartTab(64))->axes, ElementsAre(1, 0, 0, 0, 1, 0));
 }
 
 TEST_P(SeedPart, Fonts) {
@@ -218,7 +207,7 @@ TEST_P(SeedPart, EachCameraLooksAtTheOriginAlongItsView) {
     EXPECT_EQ(NameOf(*view), NameOf(*camera));
     EXPECT_EQ(std::dynamic_pointer_cast<VIEW_canned>(view->shown.GetObject())->camera.Target(),
               camera);
-    const auto& a = LinkedBy<MATRIX>(*view, kOrientationArea)->axes;
+    const auto& a = OrientationOf(*view)->axes;
     EXPECT_NEAR(std::hypot(a[0], a[1], a[2]), 1, 1e-14);
     EXPECT_NEAR(std::hypot(a[3], a[4], a[5]), 1, 1e-14);
     EXPECT_NEAR(a[0] * a[3] + a[1] * a[4] + a[2] * a[5], 0, 1e-14);

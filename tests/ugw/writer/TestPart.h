@@ -1,9 +1,12 @@
 // The one way for tests of the writer to make a part, save it and read it back.
 //
 //   TestPart part(60);
-//   ASSERT_EQ(AddParasolidBuffer(*part, SketchedBox(), nullptr), 0);
+//   ASSERT_EQ(AddParasolidBuffer(*part, Sample::Cube(10), nullptr), 0);
 //   const SavedPart saved = part.Save();
 //   EXPECT_EQ(saved.All<UGS::Solid::Face>().size(), 6);
+//
+// What goes in is made by SampleContent.h, or made and added by AddSamples.h. What comes out is a
+// SavedPart; StoredValues.h looks into its records, TransmitMarks.h into its transmit data.
 //
 // A test of the host's calls takes a ModelSession, starts the writer on a path in its folder, and
 // opens a SavedPart for each file.

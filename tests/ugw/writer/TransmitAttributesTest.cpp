@@ -11,9 +11,9 @@
 #include "sources/util/Dtk_Info.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "tests/framework/TransmitChecker.h"
-#include "tests/framework/TransmitNodes.h"
 #include "tests/sources/util/topology/TestBodies.h"
 #include "tests/ugw/writer/TestPart.h"
+#include "tests/ugw/writer/TransmitMarks.h"
 #include "tests/xt/graph/SampleBodies.h"
 #include "ugw/file/ParasolidBloc.h"
 #include "ugw/writer/NxAttributes.h"
@@ -23,6 +23,7 @@
 namespace {
 
 using namespace Dtk_Ugw;
+using namespace TransmitMarks;
 using Parasolid::SAnalyse::Body;
 using UGS::Solid::BodyKind;
 using UGS::Solid::CurveKind;
@@ -30,35 +31,10 @@ using UGS::Solid::SurfaceKind;
 using Bytes = std::vector<std::byte>;
 using Integers = std::vector<int>;
 
-constexpr int kFace = 14, kEdge = 16, kAttribute = 81;
-
-// The integers of each attribute with this name, by the "node_id" of its owner.
-std::multimap<int, Integers> Marks(const TransmitNodes& nodes, const std::string& identifier) {
-  std::multimap<int, Integers> marks;
-  for (const int node : nodes.OfType(kAttribute)) {
-    const TransmitNodes::Node& attribute = nodes[node];
-    const int name = nodes[attribute.Ref("definition")].Ref("identifier");
-    if (nodes[name].Text("string") != identifier) continue;
-    const int owner = attribute.Ref("owner");
-    Integers values;
-    for (const double field : attribute.fields.at("fields")) {
-      values.push_back(nodes[static_cast<int>(field)].Ref("values"));
-    }
-    marks.emplace(owner == 1 ? 1 : nodes[owner].Ref("node_id"), values);
-  }
-  return marks;
-}
-
 template <class Item>
 std::set<int> NodeIds(const std::vector<Item>& items) {
   std::set<int> ids;
   for (const Item& item : items) ids.insert(item.nodeId);
-  return ids;
-}
-
-std::set<int> NodeIds(const TransmitNodes& nodes, int type) {
-  std::set<int> ids;
-  for (const int node : nodes.OfType(type)) ids.insert(nodes[node].Ref("node_id"));
   return ids;
 }
 
@@ -150,8 +126,8 @@ TEST(TransmitAttributes, AnalysisAndMarksNameTheSame) {
 
     EXPECT_EQ(body.faces.size(), solid.faces);
     EXPECT_EQ(body.edges.size(), solid.edges);
-    EXPECT_EQ(NodeIds(body.faces), NodeIds(nodes, kFace));
-    EXPECT_EQ(NodeIds(body.edges), NodeIds(nodes, kEdge));
+    EXPECT_EQ(NodeIds(body.faces), NodeIdsOfType(nodes, kFace));
+    EXPECT_EQ(NodeIds(body.edges), NodeIdsOfType(nodes, kEdge));
     EXPECT_EQ(body.box.min, solid.box.min);
     EXPECT_EQ(body.box.max, solid.box.max);
   }

@@ -9,7 +9,7 @@
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Parabola.h"
 #include "sources/util/curves/Dtk_Polyline.h"
-#include "tests/ugw/writer/ModelBodies.h"
+#include "tests/ugw/writer/SampleContent.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/geometry/Curves.h"
@@ -20,6 +20,7 @@
 namespace Dtk_Ugw {
 namespace {
 
+using namespace Sample;
 using namespace Stored;
 using namespace UGS;
 using std::numbers::pi;
@@ -102,7 +103,7 @@ TEST_P(Wires, EachKindHasItsListAndItsFeature) {
   EXPECT_THAT(point->coordinates, ElementsAre(1, 2, 3));
 
   EXPECT_THAT(FeatureKinds(saved), ElementsAre("LINE", "POINT", "SPLINE", "ARC"));
-  std::vector<ShaPtr<OM::StorableObject>> reached;
+  Objects reached;
   for (const auto& feature : FeaturesOf(saved)) {
     reached.push_back(
         Behind(dynamic_cast<FEATURE_CURVE_PARMS&>(*feature->parameters.GetObject()).tail));
@@ -112,9 +113,10 @@ TEST_P(Wires, EachKindHasItsListAndItsFeature) {
 
 TEST_P(Wires, SplinesKeepShapeAndTrim) {
   const SavedPart saved =
-      Save(WireBody({NurbsCircle(), Trimmed(NurbsCircle(), 2, 3), Trimmed(NurbsCircle(), 4, 3)}));
+      Save(WireBody({NurbsCircle(), Trimmed(NurbsCircle(), 2, 3), Trimmed(NurbsCircle(), 4, 3),
+                     Trimmed(NurbsCircle(), 5, 7)}));
   const auto splines = saved.All<BCURVE>();
-  ASSERT_EQ(splines.size(), 3u);
+  ASSERT_EQ(splines.size(), 4u);
   for (int i = 0; i < 1000; ++i) EXPECT_NEAR(PointOf(*splines[0], i / 999.0).Norm(), 5, 1e-12);
   EXPECT_EQ(PointOf(*splines[0], 0.75), (Dtk_pnt{0, -5, 0}));
 
@@ -122,6 +124,8 @@ TEST_P(Wires, SplinesKeepShapeAndTrim) {
   EXPECT_EQ(PointOf(*splines[1], 0), (Dtk_pnt{5, 0, 0}));
   EXPECT_EQ(PointOf(*splines[2], 0), (Dtk_pnt{-5, 0, 0}));  // backwards
   EXPECT_EQ(PointOf(*splines[2], 1), (Dtk_pnt{0, 5, 0}));
+  EXPECT_EQ(PointOf(*splines[3], 0.5), (Dtk_pnt{5, 0, 0}));  // over the seam
+  EXPECT_NEAR(LengthOf(*splines[3]), 2 * 7.853982, 1e-5);
 }
 
 TEST_P(Wires, ArcsKeepTheirPointsInSpaceAndRunUpwards) {
@@ -142,6 +146,52 @@ TEST_P(Wires, ArcsKeepTheirPointsInSpaceAndRunUpwards) {
       const Dtk_pnt stored{values[0] + values[3] * std::cos(t), values[1] + values[3] * std::sin(t),
                            values[2]};
       EXPECT_EQ(toSpace.TransformPoint(stored), *circles[i]->EvaluatePoint(t)) << i << " at " << t;
+    }
+  }
+}
+
+// The point of a stored arc or ellipse at a share of its angles, from 0 to 1.
+Dtk_pnt PointOf(const CONIC& conic, double share) {
+  if (const auto* arc = dynamic_cast<const ARC*>(&conic)) {
+    const auto& v = arc->values;
+    const double t = std::lerp(v[4], v[5], share);
+    return arc->orientation.GetTarget()->GetTransfo().TransformPoint(
+        {v[0] + v[3] * std::cos(t), v[1] + v[3] * std::sin(t), v[2]});
+  }
+  const std::vector<double> v = DoublesOf(conic);
+  const double t = std::lerp(v.at(0), v.at(1), share);
+  return OrientationOf(conic)->GetTransfo().TransformPoint(
+      {v.at(7) + v.at(9) * std::cos(t), v.at(8) + v.at(10) * std::sin(t), v.at(2)});
+}
+
+TEST_P(Wires, ConicsStayWhereTheyAre) {
+  const Dtk_CurvePtr overTheSeam = Dtk_Ellipse::CreateCircle(kTilted, 5);
+  overTheSeam->SetTrimmingPoints(*overTheSeam->EvaluatePoint(5), *overTheSeam->EvaluatePoint(1));
+  const Dtk_CurvePtr reversed = Trimmed(Dtk_Ellipse::Create(kTilted, 5, 3), 5, 7);
+  reversed->Reverse();
+  // Directions of four digits are not quite at right angles.
+  const Dtk_ConicPlacement rounded{
+      {4000, -2000, 7000}, {0.2673, 0.5345, 0.8018}, {0.9487, 0, -0.3162}};
+  const struct {
+    const char* name;
+    Dtk_CurvePtr curve;
+  } cases[] = {
+      {"over the seam", overTheSeam},
+      {"reversed", reversed},
+      {"second radius the larger", Trimmed(Dtk_Ellipse::Create(kTilted, 3, 5), 0.5, 2)},
+      {"far circle, rounded", Dtk_Ellipse::CreateCircle(rounded, 5)},
+      {"far ellipse, rounded", Dtk_Ellipse::Create(rounded, 5, 3)},
+  };
+  for (const auto& [name, curve] : cases) {
+    curve->SetName(name);
+    ASSERT_EQ(AddWire(*part, WireBody({curve})), 0);
+  }
+  const SavedPart saved = part.Save();
+  for (const auto& [name, curve] : cases) {
+    const auto conic = RecordNamed<CONIC>(saved, name);
+    for (const double share : {0.0, 0.3, 1.0}) {
+      const double t = std::lerp(curve->GetParamMin(), curve->GetParamMax(), share);
+      EXPECT_LT((PointOf(*conic, share) - *curve->EvaluatePoint(t)).Norm(), 1e-7) << name;
     }
   }
 }
@@ -179,7 +229,7 @@ TEST_P(Wires, CurvesThatBecomeSplinesKeepTheirAttributes) {
   for (size_t i = 0; i < splines.size(); ++i) {
     SCOPED_TRACE(i);
     EXPECT_EQ(splines[i]->layer, 7);
-    EXPECT_EQ(splines[i]->color, 186);  // red in both palettes
+    EXPECT_EQ(splines[i]->color, kRed);
     EXPECT_EQ(NameOf(*splines[i]), "red");
     EXPECT_EQ(PointOf(*splines[i], 0), curves[i]->StartPoint());
     EXPECT_EQ(PointOf(*splines[i], 1), curves[i]->EndPoint());
@@ -243,10 +293,8 @@ TEST(WireRecords, SetsAndGroupsOfABodyReachItsOwnCurvesOnly) {
   EXPECT_EQ(lines.at(0)->layer, 7);
   const auto set = saved.All<Assy::ReferenceSet>().back();
   ASSERT_EQ(NameOf(*set), "frame");
-  std::vector<ShaPtr<OM::StorableObject>> members;
-  for (const auto& link : set->solidBodies.GetTarget()->members)
-    members.push_back(link.GetTarget());
-  EXPECT_THAT(members, ElementsAre(lines[0], saved.Listed(PartList::kPoints).back()));
+  EXPECT_THAT(TargetsOf(set->solidBodies.GetTarget()->members),
+              ElementsAre(lines[0], saved.Listed(PartList::kPoints).back()));
   EXPECT_EQ(NameOf(*saved.Listed(PartList::kGroups).at(0)), "group");
 }
 

@@ -5,10 +5,8 @@
 #include <numbers>
 #include <set>
 
-#include "sources/util/Dtk_AxisSystem.h"
 #include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
-#include "tests/ugw/writer/ModelBodies.h"
 #include "tests/ugw/writer/SampleContent.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
@@ -21,6 +19,7 @@
 namespace Dtk_Ugw {
 namespace {
 
+using namespace Sample;
 using namespace Stored;
 using namespace UGS;
 using testing::ElementsAre;
@@ -30,12 +29,6 @@ constexpr double kDegree = std::numbers::pi / 180;
 // The XY plane, turned about X.
 Dtk_PlaneSurfacePtr TiltedPlane(double angle) {
   return Dtk_PlaneSurface::Create({{1, 2, 3}, {0, -std::sin(angle), std::cos(angle)}}, {1, 0, 0});
-}
-
-Dtk_SmartPtr<Dtk_AxisSystem> AxisSystem(const Dtk_transfo& placement) {
-  const auto system = Dtk_AxisSystem::Create();
-  system->SetTransfo(placement);
-  return system;
 }
 
 // Of a plane: origin, normal, four corners. Of an axis: its ends.
@@ -103,7 +96,7 @@ TEST_P(Datums, AxisSystem) {
   };
   EXPECT_THAT(ReferencesOf(feature->faceList), numbered(planes));
   EXPECT_THAT(ReferencesOf(feature->edgeList), numbered(lines));
-  std::vector<ShaPtr<OM::StorableObject>> linked;
+  Objects linked;
   for (const auto& link : ParametersOf<DATUM_CSYS_PARMS>(*feature).links) {
     linked.push_back(Behind(link));
   }
@@ -123,9 +116,8 @@ TEST_P(Datums, AxisSystem) {
 TEST_P(Datums, PlanesAxesAndPoints) {
   const Dtk_PlaneSurfacePtr bounded = Dtk_PlaneSurface::Create({{1, 2, 3}, {1, 0, 0}}, {0, 1, 0});
   bounded->TrimByDomain({-1, 2, 10, 20});
-  for (const Dtk_BodyPtr& body :
-       {PointBody({7, 8, 9}), WireBody({Dtk_Line::Create({1, 1, 1}, {1, 1, 6})}),
-        FaceBody(TiltedPlane(0)), FaceBody(bounded)}) {
+  for (const Dtk_BodyPtr& body : {PointBody({7, 8, 9}), LineBody({1, 1, 1}, {1, 1, 6}),
+                                  FaceBody(TiltedPlane(0)), FaceBody(bounded)}) {
     ASSERT_EQ(AddWorkGeometry(*part, body), 0);
   }
   const SavedPart saved = part.Save();
@@ -164,14 +156,14 @@ TEST(WorkGeometry, FeaturesOfAllKindsStandInTheirOrder) {
   bounded->TrimByDomain({0, 1, 0, 1});
   for (const int format : {45, 60}) {
     TestPart part(format);
-    const Dtk_BodyPtr line = WireBody({Dtk_Line::Create({0, 0, 0}, {1, 0, 0})});
+    const Dtk_BodyPtr line = LineBody({0, 0, 0}, {1, 0, 0});
     for (const Dtk_BodyPtr& body :
          {PointBody(), line, FaceBody(bounded), FaceBody(TiltedPlane(2))}) {
       ASSERT_EQ(AddWorkGeometry(*part, body), 0);
     }
     ASSERT_EQ(AddWire(*part, line), 0);
-    ASSERT_EQ(AddParasolidBuffer(*part, Sample::Cube(1), nullptr), 0);
-    ASSERT_EQ(AddAxisSystem(*part, AxisSystem({})), 0);
+    ASSERT_EQ(AddParasolidBuffer(*part, Cube(1), nullptr), 0);
+    ASSERT_EQ(AddAxisSystem(*part, AxisSystem()), 0);
     const SavedPart saved = part.Save();
     EXPECT_THAT(FeatureKinds(saved),
                 ElementsAre("DATUM_CSYS", "BREP", "LINE", "ABSOLUTE_DATUM_PLANE", "DATUM_PLANE",
@@ -189,12 +181,11 @@ TEST(WorkGeometry, CarriesItsAttributes) {
     entity.EditInfo().SetLayer(7);
     entity.EditInfo().SetBlankedStatus(1);
   };
-  const auto system = AxisSystem({});
+  const auto system = AxisSystem();
   describe(*system);
   ASSERT_EQ(AddAxisSystem(*part, system), 0);
   for (const Dtk_BodyPtr& body :
-       {FaceBody(TiltedPlane(0)), WireBody({Dtk_Line::Create({0, 0, 0}, {1, 0, 0})}),
-        PointBody()}) {
+       {FaceBody(TiltedPlane(0)), LineBody({0, 0, 0}, {1, 0, 0}), PointBody()}) {
     describe(*body);
     ASSERT_EQ(AddWorkGeometry(*part, body), 0);
   }
@@ -258,7 +249,7 @@ TEST(WorkGeometry, PlanesShareAMatrixOnlyWhenItIsTheirs) {
 TEST_P(Datums, EachChainMeetsEveryRecordOnce) {
   for (int i = 0; i < 100; ++i) {
     ASSERT_EQ(AddWorkGeometry(*part, FaceBody(TiltedPlane(i % 7))), 0);
-    ASSERT_EQ(AddWorkGeometry(*part, WireBody({Dtk_Line::Create({0, 0, 0}, {1, 1, 1.0 * i})})), 0);
+    ASSERT_EQ(AddWorkGeometry(*part, LineBody({0, 0, 0}, {1, 1, 1.0 * i})), 0);
   }
   const SavedPart saved = part.Save();
   const auto expectAllListed = [&saved](const auto& all, int32_t list, size_t atLeast) {

@@ -43,13 +43,6 @@ constexpr int kMetric = 1, kInches = 0, kThreaded = 1, kNotThreaded = 0;
 
 Dtk_transfo ShiftedBy(double x) { return {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {x, 0, 0}}; }
 
-Dtk_MetaDataPtr Entry(const char* category, const char* title, const char* value) {
-  const Dtk_MetaDataPtr entry =
-      Dtk_MetaData::CreateMetaData(MetaDataTypeEnum::TypeProperty, title, value, "STRING");
-  entry->SetCategory(category);
-  return entry;
-}
-
 void Open(const Dtk_string& name, double x = 0) {
   ASSERT_EQ(DtkUgw_OpenPart(name, ShiftedBy(x), nullptr), 0);
 }
@@ -143,14 +136,14 @@ TEST_P(WriterFormats, EachKindOfContentMakesAFileThatOtherReadersTakeApart) {
        }},
       {"line",
        [] {
-         return DtkUgw_WriteDtkBody(Sample::Line({1, 2, 3}, {4, 6, 8}));
+         return DtkUgw_WriteDtkBody(Sample::LineBody({1, 2, 3}, {4, 6, 8}));
        },
        [](const SavedPart& part) {
          const auto lines = part.All<WireFrame::Line>();
          ASSERT_EQ(lines.size(), 1);
          EXPECT_THAT(lines[0]->ends, ElementsAre(1, 2, 3, 4, 6, 8));
        }},
-      {"mesh", [] { return DtkUgw_WriteDtkMesh(Sample::Square(10)); },
+      {"mesh", [] { return DtkUgw_WriteDtkMesh(Sample::SquareMesh(10)); },
        [](const SavedPart& part) {
          EXPECT_EQ(part.GetFile().GetFBBlocs().size(), 1);
          EXPECT_EQ(part.All<FACET_topology>().size(), 1);
@@ -172,7 +165,7 @@ TEST_P(WriterFormats, EachKindOfContentMakesAFileThatOtherReadersTakeApart) {
 
 TEST_F(Writer, WorkGeometryBecomesDatumsAndNoCurves) {
   Start();
-  EXPECT_EQ(DtkUgw_WriteWorkGeometry(Sample::Line({0, 0, 0}, {0, 0, 5})), 0);
+  EXPECT_EQ(DtkUgw_WriteWorkGeometry(Sample::LineBody({0, 0, 0}, {0, 0, 5})), 0);
   EXPECT_EQ(DtkUgw_WriteAxisSystem(Dtk_AxisSystem::Create()), 0);
   ASSERT_EQ(DtkUgw_EndWriter(), 0);
   const SavedPart part = Saved("root");
@@ -226,7 +219,7 @@ TEST_P(WriterFormats, TransmitDataThatAreCutLeaveNoTrace) {
 
 TEST_F(Writer, EachPartKeepsItsPreferencesAndStartsWithThoseOfItsParent) {
   const auto setTolerance = [](const char* value) {
-    const auto entry = Entry("Modeling Preferences", "Distance Tolerance", value);
+    const auto entry = Sample::MetaData("Distance Tolerance", value, "Modeling Preferences");
     ASSERT_EQ(DtkUgw_SetModelingPreferences(entry), 0);
   };
   Start();
@@ -247,8 +240,10 @@ TEST_F(Writer, EachPartKeepsItsPreferencesAndStartsWithThoseOfItsParent) {
 
 TEST_F(Writer, OtherEntriesThanPreferencesBecomeUserAttributes) {
   Start();
-  EXPECT_EQ(DtkUgw_SetModelingPreferences(Entry("Modeling Preferences", "Density", "123456")), 0);
-  EXPECT_EQ(DtkUgw_SetModelingPreferences(Entry("Purchase", "Density", "987654")), 0);
+  EXPECT_EQ(
+      DtkUgw_SetModelingPreferences(Sample::MetaData("Density", "123456", "Modeling Preferences")),
+      0);
+  EXPECT_EQ(DtkUgw_SetModelingPreferences(Sample::MetaData("Density", "987654", "Purchase")), 0);
   EXPECT_EQ(DtkUgw_SetModelingPreferences(nullptr), dtkErrorNullPointer);
   ASSERT_EQ(DtkUgw_EndWriter(), 0);
 
@@ -377,8 +372,8 @@ std::vector<int> AnswersOfAllCalls() {
   return {DtkUgw_OpenPart("part", {}, nullptr),
           DtkUgw_ClosePart(),
           DtkUgw_WriteParasolidBody(Sample::Cube(1), nullptr),
-          DtkUgw_WriteDtkBody(Sample::Line({0, 0, 0}, {1, 0, 0})),
-          DtkUgw_WriteDtkMesh(Sample::Square(1)),
+          DtkUgw_WriteDtkBody(Sample::LineBody({0, 0, 0}, {1, 0, 0})),
+          DtkUgw_WriteDtkMesh(Sample::SquareMesh(1)),
           DtkUgw_WriteJtMesh({}, nullptr),
           DtkUgw_WriteWorkGeometry(nullptr),
           DtkUgw_WriteAxisSystem(nullptr),
@@ -516,8 +511,8 @@ void WriteManyParts() {
 
   const Dtk_InfoPtr attributes = Dtk_Info::Create();
   const Dtk_BodyPtr curves =
-      WireBody({Dtk_Line::Create({0, 0, 0}, {1, 2, 3}),
-                Dtk_Ellipse::CreateCircle({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}}, 5)});
+      Sample::WireBody({Dtk_Line::Create({0, 0, 0}, {1, 2, 3}),
+                        Dtk_Ellipse::CreateCircle({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}}, 5)});
   const Dtk_LayerInfosSetPtr layers = Dtk_LayerInfosSet::Create(257);
   layers->AddLayerFilter("SOLIDS", "All solids", false, false)->SelectLayer(7);
   int number = 0;

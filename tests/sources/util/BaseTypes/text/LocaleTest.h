@@ -19,13 +19,12 @@ class LocaleTest : public testing::TestWithParam<const char*> {
     static const TemporaryFolder folder;
     static const bool isMade = MakeCommaLocale(folder);
     setenv("LOCPATH", folder.Path().c_str(), 1);
-    ASSERT_TRUE(isMade && std::setlocale(LC_ALL, kComma)) << "needs the package locales";
+    const bool isSet = isMade && std::setlocale(LC_ALL, kComma);
+    unsetenv("LOCPATH");  // with it, the C library's newlocale leaks
+    ASSERT_TRUE(isSet) << "needs the package locales";
     ASSERT_STREQ(std::localeconv()->decimal_point, ",");
   }
-  void TearDown() override {
-    std::setlocale(LC_ALL, "C");
-    unsetenv("LOCPATH");
-  }
+  void TearDown() override { std::setlocale(LC_ALL, "C"); }
 
  private:
   static bool MakeCommaLocale(const TemporaryFolder& folder) {
