@@ -15,7 +15,7 @@
 #include "ugw/om/geometry/Datums.h"
 #include "ugw/om/part/PartLists.h"
 #include "ugw/om/part/RM_part.h"
-#include "ugw/writer/SeedPart.h"
+#include "ugw/writer/seed/SeedPart.h"
 
 namespace {
 

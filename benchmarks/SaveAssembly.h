@@ -3,6 +3,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <optional>
+
 #include "framework/Translation.h"
 #include "host/NXConsumer.h"
 #include "tests/TemporaryFolder.h"

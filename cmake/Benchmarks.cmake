@@ -8,9 +8,9 @@ nxpw_link(benchmarks host ugw/writer framework)
 target_include_directories(benchmarks SYSTEM PRIVATE ${OPENCASCADE_INCLUDE_DIR})
 target_link_libraries(benchmarks PRIVATE benchmark::benchmark_main TKG3d TKMath TKernel)
 
-# The host side with the tests' writer in place of the real one.
+# The host side without the writer.
 add_executable(host_side_benchmark benchmarks/host_side/HostSideBenchmark.cpp
-  tests/host/RecordingWriter.cpp ugw/writer/SanitizePartName.cpp)
+  ugw/writer/SanitizePartName.cpp)
 nxpw_link(host_side_benchmark host framework)
 target_link_libraries(host_side_benchmark PRIVATE benchmark::benchmark_main)
 add_dependencies(benchmarks host_side_benchmark)

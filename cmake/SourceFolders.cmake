@@ -23,9 +23,10 @@ nxpw_embed_text(xt/graph xt/schemas/node-types.txt)
 nxpw_folder(xt/model USES sources/util/BaseTypes)
 
 # The writer.
-nxpw_folder(ugw/writer USES ugw/file xt/graph xt/model sources/util)
-nxpw_embed_text(ugw/writer ugw/writer/data/palette-45.txt ugw/writer/data/palette-60.txt
-  ugw/writer/data/units-45.txt)
+nxpw_folder(ugw/writer USES ugw/writer/seed ugw/file xt/graph xt/model sources/util)
+nxpw_folder(ugw/writer/seed USES ugw/file)
+nxpw_embed_text(ugw/writer/seed ugw/writer/seed/data/palette-45.txt
+  ugw/writer/seed/data/palette-60.txt ugw/writer/seed/data/units-45.txt)
 
 # The host side. It calls ugw/writer and the framework too, but whoever links it chooses them: the
 # plug-in has the real writer and the framework's library, tests have a writer that records.

@@ -13,7 +13,7 @@
 #include "ugw/file/File.h"
 #include "ugw/file/ParasolidBloc.h"
 #include "ugw/file/StandardBloc.h"
-#include "ugw/writer/SeedPart.h"
+#include "ugw/writer/seed/SeedPart.h"
 
 namespace Dtk_Ugw {
 namespace {

@@ -5,7 +5,7 @@
 //   WriterInterface   the host's calls. Each asks the Assembly for the current part and hands it on
 //                     to the function that takes the content in.
 //   Assembly          what goes beyond one part: PartRegistry (names and components), BlankParts
-//                     (read from the SeedPart), SaveQueue (threads and the first failure).
+//                     (read from seed/SeedPart), SaveQueue (threads and the first failure).
 //   NewPart           one part: its file, its FileAccum, the main objects of its blocks. Every
 //                     function below gets it, and nothing else of the session.
 //
@@ -18,7 +18,7 @@
 //
 // When it is closed, its blocks are filled in this order, each by a BlocContent that holds the
 // NewPart. Records come first, since features and components link them.
-//   RmContent         unit flag, preferences, application name
+//   RmContent         application name
 //                     axis systems: WorkGeometry
 //                     bodies: SolidBodyRecords, FacetBodies; their sets: ModelReferenceSets
 //                     user attributes: RecordAttributes

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "ugw/writer/SeedPart.h"
+#include "ugw/writer/seed/SeedPart.h"
 
 namespace Dtk_Ugw {
 

@@ -1,4 +1,4 @@
-#include "ugw/writer/SeedPart.h"
+#include "ugw/writer/seed/SeedPart.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

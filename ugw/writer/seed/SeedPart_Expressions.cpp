@@ -3,7 +3,7 @@
 #include "ugw/om/feature/ESS_part.h"
 #include "ugw/om/geometry/Expressions.h"
 #include "ugw/serial/Constants.h"
-#include "ugw/writer/SeedPart_Blocks.h"
+#include "ugw/writer/seed/SeedPart_Blocks.h"
 
 namespace Dtk_Ugw::Seed {
 namespace {

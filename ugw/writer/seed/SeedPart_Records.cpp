@@ -3,7 +3,7 @@
 #include "ugw/om/part/LayerRecords.h"
 #include "ugw/om/part/PartLists.h"
 #include "ugw/om/part/ReferenceSets.h"
-#include "ugw/writer/SeedPart_Blocks.h"
+#include "ugw/writer/seed/SeedPart_Blocks.h"
 
 namespace Dtk_Ugw::Seed {
 namespace {

@@ -1,6 +1,6 @@
 // The modelling block of the seed part.
 #include "ugw/om/feature/CM_part.h"
-#include "ugw/writer/SeedPart_Blocks.h"
+#include "ugw/writer/seed/SeedPart_Blocks.h"
 
 namespace Dtk_Ugw::Seed {
 namespace {

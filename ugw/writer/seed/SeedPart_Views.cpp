@@ -6,7 +6,7 @@
 #include "ugw/om/part/PartLists.h"
 #include "ugw/om/view/Camera.h"
 #include "ugw/om/view/Views.h"
-#include "ugw/writer/SeedPart_Blocks.h"
+#include "ugw/writer/seed/SeedPart_Blocks.h"
 
 namespace Dtk_Ugw::Seed {
 namespace {

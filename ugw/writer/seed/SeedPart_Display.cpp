@@ -7,9 +7,9 @@
 #include "ugw/om/display/DisplayRecords.h"
 #include "ugw/om/display/Skeleton.h"
 #include "ugw/om/part/PartLists.h"
-#include "ugw/writer/SeedPart_Blocks.h"
-#include "ugw/writer/data/palette-45.txt.h"
-#include "ugw/writer/data/palette-60.txt.h"
+#include "ugw/writer/seed/SeedPart_Blocks.h"
+#include "ugw/writer/seed/data/palette-45.txt.h"
+#include "ugw/writer/seed/data/palette-60.txt.h"
 
 namespace Dtk_Ugw::Seed {
 namespace {

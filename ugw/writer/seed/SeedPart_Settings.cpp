@@ -12,7 +12,7 @@
 #include "ugw/om/part/PartLists.h"
 #include "ugw/om/solid/SolidRecords.h"
 #include "ugw/serial/Constants.h"
-#include "ugw/writer/SeedPart_Blocks.h"
+#include "ugw/writer/seed/SeedPart_Blocks.h"
 
 namespace Dtk_Ugw::Seed {
 namespace {

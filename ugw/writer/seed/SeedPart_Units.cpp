@@ -2,8 +2,8 @@
 #include <charconv>
 
 #include "ugw/om/material/Units.h"
-#include "ugw/writer/SeedPart_Blocks.h"
-#include "ugw/writer/data/units-45.txt.h"
+#include "ugw/writer/seed/SeedPart_Blocks.h"
+#include "ugw/writer/seed/data/units-45.txt.h"
 
 namespace Dtk_Ugw::Seed {
 namespace {

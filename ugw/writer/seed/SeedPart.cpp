@@ -1,10 +1,10 @@
-#include "ugw/writer/SeedPart.h"
+#include "ugw/writer/seed/SeedPart.h"
 
 #include "ugw/file/BlocClasses.h"
 #include "ugw/file/File.h"
 #include "ugw/file/VideBloc.h"
 #include "ugw/om/assembly/OCC_part.h"
-#include "ugw/writer/SeedPart_Blocks.h"
+#include "ugw/writer/seed/SeedPart_Blocks.h"
 
 namespace Dtk_Ugw {
 namespace {
