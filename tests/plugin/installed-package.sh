@@ -17,7 +17,9 @@ host/minimal_host
 test -s pair.prt
 test -s Rod.prt
 
-# Of its own code the plug-in shows the consumer and its options, and nothing else.
+# Beside the types that it shares with the framework, the plug-in shows the consumer and its options.
 nm --dynamic --defined-only --demangle "$(find prefix -name libnx_part_writer.so)" > symbols
 grep -q 'ZEK::NXConsumer::NXConsumer' symbols
-if grep -vE ' ZEK::NX(Consumer|ConsumerOptions|GroupConversionSettings)(::|$)' symbols; then exit 1; fi
+if grep -vE ' for ZEK::| ZEK::NX(Consumer|ConsumerOptions|GroupConversionSettings)::' symbols; then
+  exit 1
+fi
