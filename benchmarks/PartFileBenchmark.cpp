@@ -99,10 +99,10 @@ void SaveRecords(benchmark::State& state) {
   MeasureSaves(state, [count = state.range(1)](File& file) {
     const auto part = RecordsOf(file);
     for (int64_t i = 0; i < count; i += 2) {
-      const auto matrix = std::make_shared<UGS::MATRIX>(Dtk_transfo());
+      const auto matrix = MakeShared<UGS::MATRIX>(Dtk_transfo());
       part->AddToPartTab(UGS::PartList::kMatrices, matrix);
       part->AddToPartTab(UGS::PartList::kCoordinateSystems,
-                         std::make_shared<UGS::CSYSTEM>(matrix, Dtk_pnt()));
+                         MakeShared<UGS::CSYSTEM>(matrix, Dtk_pnt()));
     }
   });
   state.SetItemsProcessed(state.iterations() * state.range(1));

@@ -12,8 +12,8 @@ foreach(folder ${model})
 endforeach()
 
 # The part file.
-nxpw_folder(ugw/serial)
-nxpw_folder(ugw/om RECURSE USES ugw/serial sources/util/BaseTypes)
+nxpw_folder(ugw/serial USES sources/util/BaseTypes)
+nxpw_folder(ugw/om RECURSE USES ugw/serial)
 nxpw_folder(ugw/file USES ugw/om sources/util/BaseTypes LINKS ${XXHASH_LIBRARY})
 nxpw_embed_text(ugw/file ugw/file/data/classes.txt)
 

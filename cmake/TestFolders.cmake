@@ -16,8 +16,10 @@ nxpw_tests(ugw/file USES ugw/file)
 nxpw_tests(ugw/writer USES ugw/writer framework LINKS ZLIB::ZLIB
   SOURCES tests/ugw/file/StructureCheck.cpp tests/ugw/file/ContainerReader.cpp)
 # A program of its own, since it watches all memory that is asked for.
-nxpw_tests(damaged_parts USES ugw/writer/seed SOURCES tests/MemoryRequests.cpp)
-nxpw_tests(xt/graph USES xt/graph framework LINKS ZLIB::ZLIB SOURCES tests/MemoryRequests.cpp)
+nxpw_tests(damaged_parts USES ugw/writer/seed SOURCES tests/MemoryRequests.cpp
+  LINKS -Wl,--wrap=mmap)
+nxpw_tests(xt/graph USES xt/graph framework LINKS ZLIB::ZLIB -Wl,--wrap=mmap
+  SOURCES tests/MemoryRequests.cpp)
 nxpw_tests(xt/model USES xt/model)
 
 nxpw_tests(host USES host framework examples/save_model SOURCES ugw/writer/SanitizePartName.cpp)

@@ -1,5 +1,7 @@
 #include "tests/MemoryRequests.h"
 
+#include <sys/mman.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <new>
@@ -13,3 +15,10 @@ void* operator new(size_t size) {
 }
 void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+extern "C" decltype(mmap) __real_mmap;
+extern "C" void* __wrap_mmap(void* address, size_t size, int rights, int flags, int file,
+                             off_t place) {
+  largestMemoryRequest = std::max(largestMemoryRequest, size);
+  return __real_mmap(address, size, rights, flags, file, place);
+}

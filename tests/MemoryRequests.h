@@ -2,5 +2,6 @@
 
 #include <cstddef>
 
-// The most memory that `new` was asked for at once since this was set to 0.
+// The most memory that `new` or `mmap` was asked for at once since this was set to 0. Link with
+// --wrap=mmap.
 extern size_t largestMemoryRequest;

@@ -47,8 +47,10 @@ class BigBloc {
   // then the block gets ready to be filled.
   virtual void ResolveExternLinks() {}
   virtual void PrepareForSave() {}
-  // Before the file is written: 0 or a status code.
+  // Before the file is written, in two passes again: the block gets the last of its content and
+  // answers 0 or a status code; then it gives its objects their order, numbers and tags.
   virtual int FinalizeForSave() { return 0; }
+  virtual void ArrangeObjects() {}
 
  private:
   File& m_file;

@@ -19,6 +19,7 @@ struct IMStandard : Named<"IMStandard", StandardBloc> {
 
   void PrepareForSave() override {}
   int FinalizeForSave() override { return 0; }
+  void ArrangeObjects() override {}
 };
 
 // A new block of the class that this type stands for. Null for a type without records.

@@ -5,14 +5,16 @@ namespace Dtk_Ugw {
 
 class StandardBloc;
 
-// Handed to a block, which calls it while it is finalised. Each step answers 0 or a status code; a
-// failure fails the save.
+// Handed to a block, which calls it while the part is saved.
 class BlocContent {
  public:
   virtual ~BlocContent() = default;
 
-  virtual int Build(StandardBloc& block) = 0;        // before the objects are collected
-  virtual int Complete(StandardBloc&) { return 0; }  // after they are collected and grouped
+  // Makes the records, on the thread that filled the part. 0 or a status code, which fails the
+  // save.
+  virtual int Build(StandardBloc& block) = 0;
+  // When the objects have their numbers, on the thread that writes: the model is out of reach.
+  virtual void Complete(StandardBloc&) {}
 };
 
 }  // namespace Dtk_Ugw

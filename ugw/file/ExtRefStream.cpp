@@ -69,8 +69,8 @@ void AddAssocFiles(StandardBloc& block, const Group& group, const Texts& texts) 
   const auto text = [&texts](int32_t index) { return texts[static_cast<size_t>(index)].Text(); };
   for (const Entry& entry : group.entries) {
     if (!hasText(entry.fileName) || !hasText(entry.code) || !hasText(entry.blockKey)) continue;
-    block.AddAssocFile(std::make_shared<Tail1>(block, text(entry.fileName), text(entry.code),
-                                               text(entry.blockKey)));
+    block.AddAssocFile(
+        MakeShared<Tail1>(block, text(entry.fileName), text(entry.code), text(entry.blockKey)));
   }
 }
 

@@ -74,34 +74,35 @@ void Tail1::Serialize(Flux& f) {
 namespace UGS {
 
 void Tail2::ResolveForeign() {
-  if (!assocFile || !std::dynamic_pointer_cast<UnresolvedForeign>(object)) return;
+  if (!assocFile || !DynamicCast<UnresolvedForeign>(object)) return;
   const StandardBloc* block = assocFile->GetTargetBlock();
   if (auto found = block ? block->FindObjectByTag(object->GetTag()) : nullptr) object = found;
 }
 
 // An object of this part file may have left it.
-int32_t Tail2::StoredTag() const {
+int32_t Tail2::StoredTag(StandardBloc* targetBlock) {
   if (!object) return -1;
-  StandardBloc* block = assocFile ? assocFile->GetTargetBlock() : nullptr;
-  const bool isThere = block && !std::dynamic_pointer_cast<UnresolvedForeign>(object);
-  return isThere ? block->TagOf(*object) : object->GetTag();
+  if (!targetBlock || targetBlock->IndexOf(*object) != -1) return object->GetTag();
+  if (!DynamicCast<UnresolvedForeign>(object)) return -1;
+  ResolveForeign();
+  return object->GetTag();
 }
 
 void Tail2::Serialize(Flux& f) {
-  if (f.IsReleasing()) return;
-  ResolveForeign();
+  if (!f.IsReleasing()) Serialize(f, assocFile ? assocFile->GetTargetBlock() : nullptr);
+}
+
+void Tail2::Serialize(Flux& f, StandardBloc* targetBlock) {
   int32_t file = assocFile ? assocFile->index : -1;
-  int32_t tag = StoredTag(), versionMin = 0, versionMax = 0;
-  if (const auto* versioned = dynamic_cast<const OM::VersionedObject*>(object.get())) {
-    versionMin = versioned->versionMin;
-    versionMax = versioned->versionMax;
-  }
+  int32_t tag = StoredTag(targetBlock);
+  const Versions versions = object ? object->GetVersions() : Versions();
+  int32_t versionMin = versions.min, versionMax = versions.max;
   f(constant<int8_t>(5), file, tag, versionMin);
   if (f.format() >= 49) f(versionMax, constant<int8_t>(78));
   if (!f.IsReading()) return;
 
   assocFileIndex = file;
-  auto foreign = std::make_shared<UnresolvedForeign>();
+  auto foreign = MakeShared<UnresolvedForeign>();
   foreign->tag = tag;
   foreign->versionMin = static_cast<int16_t>(versionMin);
   foreign->versionMax = static_cast<int16_t>(versionMax);

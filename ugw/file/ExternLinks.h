@@ -11,7 +11,7 @@ namespace Dtk_Ugw {
 class StandardBloc;
 
 // An associated file: a block of a part file, of this one or of another.
-class Tail1 {
+class Tail1 : public SharedObject {
  public:
   // The block key is a letter, R for the record manager, C, E and O for the blocks of types 3, 4
   // and 6, or F and the number of a block. The code is "RM".
@@ -65,13 +65,15 @@ struct Tail2 : Named<"ExternLinkNodes", OM::StorableObject> {
   void ResolveForeign();
 
   void Serialize(Flux& f) override;
+  // The same for a caller who has many links: with the target block of the associated file.
+  void Serialize(Flux& f, StandardBloc* targetBlock);
   void ReleaseLinks(Flux&) override {
     assocFile = nullptr;
     object = nullptr;
   }
 
  private:
-  int32_t StoredTag() const;
+  int32_t StoredTag(StandardBloc* targetBlock);
 };
 
 }  // namespace UGS

@@ -1,6 +1,7 @@
 // A part file: its header, its blocks and its JT data.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <unordered_map>
@@ -55,14 +56,16 @@ class File {
   int ReadFromBuffer(std::span<const std::byte> part, std::span<const std::byte> externalReferences,
                      std::span<const std::byte> jtBytes);
 
-  // The first half of saving runs on the thread that filled the part, the second on any other. A
-  // failure leaves the file that was there.
+  // The first half of saving makes the records, on the thread that filled the part. The second
+  // numbers and writes them, on any other. A failure leaves the file that was there.
   int FinalizeForSave();  // 0, or -34 when a block can't be built
-  int WriteStreams();     // 0, or -1002 in format 60 and -1003 in format 45
-  int Save();             // both
+  // 0, or -1002 in format 60 and -1003 in format 45. The wait comes between making the bytes and
+  // beginning the file.
+  int WriteStreams(const std::function<void()>& wait = [] {});
+  int Save();  // both
   // In place of the second half: header and blocks without a container, as ReadFromBuffer takes
   // them. Throws a FluxError for what the format can't hold.
-  std::vector<std::byte> GetPartStream() const;
+  std::vector<std::byte> GetPartStream();
 
   // In the order of the file. The empty block that ends every part stays last.
   const std::vector<std::unique_ptr<BigBloc>>& GetBlocs() const { return m_blocs; }
@@ -86,6 +89,7 @@ class File {
 
  private:
   int ReadBlocs(std::span<const std::byte> part);
+  void ArrangeObjects();
   void AppendBloc(std::unique_ptr<BigBloc> block);
 
   Header m_header;

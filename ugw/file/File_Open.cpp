@@ -108,6 +108,7 @@ int File::OpenFromFile(const Dtk_string& path) {
 int File::ReadFromBuffer(std::span<const std::byte> part,
                          std::span<const std::byte> externalReferences,
                          std::span<const std::byte> jtBytes) {
+  const RecordArena arena;
   const int status = FirstFailure({
       CodeOf([&] { return ReadBlocs(part); }),
       CodeOf([&] { return ReadExternalReferences(*this, RFlux(externalReferences, format())); }),

@@ -87,8 +87,7 @@ Stream WriteJtData(const File& file) {
   return stream;
 }
 
-bool WriteCompoundDocument(const File& file, const Bytes& header) {
-  const Stream blocs = WriteBlocs(file, header);
+bool WriteCompoundDocument(const File& file, const Bytes& header, const Stream& blocs) {
   const Stream jt = WriteJtData(file);
   Dtk_ByteRuns part = {header};
   part.insert(part.end(), blocs.runs.begin(), blocs.runs.end());
@@ -98,8 +97,7 @@ bool WriteCompoundDocument(const File& file, const Bytes& header) {
          output->Commit() == dtkNoError;
 }
 
-bool WriteContainer(const File& file, const Bytes& header) {
-  const Stream blocs = WriteBlocs(file, header);
+bool WriteContainer(const File& file, const Bytes& header, const Stream& blocs) {
   const Stream jt = WriteJtData(file);
   WFlux references(file.format());
   WriteExternalReferences(file, references);
@@ -121,6 +119,7 @@ bool WriteContainer(const File& file, const Bytes& header) {
 int File::FinalizeForSave() {
   constexpr int kNoContent = -34;
 
+  const RecordArena arena;
   const ShaPtr<UGS::RM_part> part = GetRMPart(*this);
   if (part) StoreSettings(*this, *part);
   CompleteFirst(GetParasolidBlocs());
@@ -130,20 +129,28 @@ int File::FinalizeForSave() {
   return part && part->HasRecordInTwoLists() ? kNoContent : dtkNoError;
 }
 
-int File::WriteStreams() {
+void File::ArrangeObjects() {
+  for (const auto& bloc : m_blocs) bloc->ArrangeObjects();
+}
+
+int File::WriteStreams(const std::function<void()>& wait) {
   constexpr int kNoContainer = -1002, kNoDocument = -1003;
 
+  ArrangeObjects();
   const bool isDocument = format() == 45;
   const Bytes header = BytesOf(m_header, format());
   try {
+    const Stream blocs = WriteBlocs(*this, header);
+    wait();
     const auto write = isDocument ? WriteCompoundDocument : WriteContainer;
-    if (write(*this, header)) return dtkNoError;
+    if (write(*this, header, blocs)) return dtkNoError;
   } catch (const FluxError&) {  // something is too large for the format, or of a class it hasn't
   }
   return isDocument ? kNoDocument : kNoContainer;
 }
 
-std::vector<std::byte> File::GetPartStream() const {
+std::vector<std::byte> File::GetPartStream() {
+  ArrangeObjects();
   Bytes bytes = BytesOf(Header(m_header), format());
   const Stream blocs = WriteBlocs(*this, bytes);
   for (const auto run : blocs.runs) bytes.insert(bytes.end(), run.begin(), run.end());

@@ -1,5 +1,8 @@
 #include "ugw/file/StandardBloc.h"
 
+#include <iterator>
+
+#include "ugw/file/Adler32.h"
 #include "ugw/file/BuiltinClasses.h"
 #include "ugw/file/File.h"
 #include "ugw/om/registry/ObjectFactory.h"
@@ -9,41 +12,20 @@ namespace Dtk_Ugw {
 
 using UGS::OM::StorableObject;
 
-namespace {
-
-uint32_t Adler32(std::span<const std::byte> bytes) {
-  constexpr uint32_t kPrime = 65521;
-  constexpr size_t kRun = 5552;  // as many bytes as 32 bits can sum up
-  uint32_t low = 1, high = 0;
-  while (!bytes.empty()) {
-    const auto run = bytes.first(std::min(kRun, bytes.size()));
-    for (std::byte byte : run) {
-      low += std::to_integer<uint32_t>(byte);
-      high += low;
-    }
-    low %= kPrime;
-    high %= kPrime;
-    bytes = bytes.subspan(run.size());
-  }
-  return high << 16 | low;
-}
-
-}  // namespace
-
 StandardBloc::StandardBloc(File& file, uint32_t ugid, BlocType type)
     : BigBloc(file, ugid, type),
       m_version(file.format() == 45 ? 7 : 10),
       m_flags(file.format() == 45 ? 0x21 : 0x1221),
       m_machineName{file.format() == 45 ? "Intel x86/Windows NT" : "x64/Windows NT"} {
-  m_objects.push_back(std::make_shared<UGS::OM::RootObject>());
+  m_objects.push_back(MakeShared<UGS::OM::RootObject>());
+  NumberObjects();
 }
 
 StandardBloc::~StandardBloc() {
-  std::vector<ShaPtr<Serializable>> objects(m_objects.begin(), m_objects.end());
-  objects.insert(objects.end(), m_externLinks.begin(), m_externLinks.end());
-  for (const auto& object : m_readObjects) objects.push_back(object.lock());
-  m_objects.clear();
-  m_externLinks.clear();
+  Dtk_LargeVector<ShaPtr<Serializable>> objects = std::move(m_readObjects);
+  objects.reserve(objects.size() + m_objects.size() + m_externLinks.size());
+  std::ranges::move(m_objects, std::back_inserter(objects));
+  std::ranges::move(m_externLinks, std::back_inserter(objects));
   ReleaseGraph(std::move(objects));
 }
 
@@ -51,17 +33,24 @@ UGS::OM::RootObject& StandardBloc::GetRootObject() const {
   return static_cast<UGS::OM::RootObject&>(*m_objects.front());
 }
 
-StandardBloc::ObjectTable StandardBloc::FindObjectsByClass(std::string_view className) const {
-  ObjectTable found;
-  for (const auto& object : m_objects) {
-    if (object->GetClassName() == className) found.push_back(object);
+std::span<const ShaPtr<StorableObject>> StandardBloc::FindObjectsByClass(
+    std::string_view name) const {
+  size_t begin = 0;
+  for (const auto& [className, count] : m_classRuns) {
+    if (className == name) return std::span(m_objects).subspan(begin, count);
+    begin += count;
   }
-  return found;
+  return {};
 }
 
 ShaPtr<StorableObject> StandardBloc::FindObjectByTag(int32_t tag) const {
+  if (m_objectOfTag.empty()) {
+    for (const auto& object : m_objects) {
+      if (object->IsTagged()) m_objectOfTag.emplace(object->GetTag(), object.get());
+    }
+  }
   const auto found = m_objectOfTag.find(tag);
-  return found == m_objectOfTag.end() ? nullptr : m_objects[found->second];
+  return ShaPtr(found == m_objectOfTag.end() ? nullptr : found->second);
 }
 
 void StandardBloc::AddAssocFile(ShaPtr<Tail1> file) {
@@ -73,18 +62,19 @@ void StandardBloc::AddAssocFile(ShaPtr<Tail1> file) {
 
 std::string StandardBloc::GetFileName() const { return GetFile().GetPartName().ToUtf8() + ".prt"; }
 
-ShaPtr<Serializable> StandardBloc::Object(int32_t index) {
+StorableObject* StandardBloc::ObjectAt(int32_t index) const {
   size_t i = static_cast<uint32_t>(index);
-  if (i < m_objects.size()) return m_objects[i];
+  if (i < m_objects.size()) return m_objects[i].get();
   i -= m_objects.size();
-  return i < m_externLinks.size() ? m_externLinks[i] : nullptr;
+  return i < m_externLinks.size() ? m_externLinks[i].get() : nullptr;
 }
+
+ShaPtr<Serializable> StandardBloc::Object(int32_t index) { return ShaPtr(ObjectAt(index)); }
 
 ShaPtr<Serializable> StandardBloc::ObjectByTag(int32_t tag) { return FindObjectByTag(tag); }
 
 int32_t StandardBloc::IndexOf(const Serializable& object) {
-  const auto* storable = dynamic_cast<const StorableObject*>(&object);
-  return storable && Object(storable->index).get() == &object ? storable->index : -1;
+  return ObjectAt(object.index) == &object ? object.index : -1;
 }
 
 int32_t StandardBloc::TagOf(const Serializable& object) {
@@ -134,9 +124,15 @@ void StandardBloc::SerializeHead(Flux& f, Counts& counts) {
 }
 
 // Of the whole block, of its head up to the numbers of objects of each class, and from the tags on.
-StandardBloc::CheckValues StandardBloc::ComputeCheckValues(std::span<const std::byte> block,
-                                                           size_t countsEnd, size_t tagsBegin) {
-  return {Adler32(block), Adler32(block.first(countsEnd)), Adler32(block.subspan(tagsBegin))};
+// Both places lie in the bytes that the block begins with.
+StandardBloc::CheckValues StandardBloc::ComputeCheckValues(std::span<const std::byte> begin,
+                                                           size_t countsEnd, size_t tagsBegin,
+                                                           const Dtk_ByteRuns& rest) {
+  const Adler32 head(begin.first(countsEnd));
+  const Adler32 places(begin.subspan(countsEnd, tagsBegin - countsEnd));
+  Adler32 fromTags(begin.subspan(tagsBegin));
+  for (const auto run : rest) fromTags = fromTags + Adler32(run);
+  return {(head + places + fromTags).Value(), head.Value(), fromTags.Value()};
 }
 
 }  // namespace Dtk_Ugw

@@ -16,7 +16,7 @@
 namespace Dtk_Ugw {
 
 // Records get into the file by being reachable from the part object: see CollectReferencedObjects.
-// The block gives them their numbers and tags when it is finalised. At its end it takes its graph
+// The block gives them their numbers and tags when it arranges them. At its end it takes its graph
 // apart, rings included.
 class StandardBloc : public BigBloc, public BlockContext {
  public:
@@ -30,17 +30,17 @@ class StandardBloc : public BigBloc, public BlockContext {
   // The block's main object, such as the RM_part; null when there is none or when it is no T.
   template <class T>
   ShaPtr<T> GetPartObject() const {
-    return std::dynamic_pointer_cast<T>(GetRootObject().partObject.Target());
+    return DynamicCast<T>(GetRootObject().partObject.Target());
   }
 
-  // Called while the block is finalised. At most one.
+  // At most one.
   void SetContent(std::unique_ptr<BlocContent> content) { m_content = std::move(content); }
 
-  // The objects of the file, root object first: as read until PrepareForSave, and again from the
-  // collection on.
-  using ObjectTable = std::vector<ShaPtr<UGS::OM::StorableObject>>;
+  // The objects of the file, root object first: as read until PrepareForSave, and again from
+  // ArrangeObjects on.
+  using ObjectTable = UGS::OM::StorableObjects;
   const ObjectTable& GetObjects() const { return m_objects; }
-  ObjectTable FindObjectsByClass(std::string_view className) const;
+  std::span<const ShaPtr<UGS::OM::StorableObject>> FindObjectsByClass(std::string_view name) const;
   ShaPtr<UGS::OM::StorableObject> FindObjectByTag(int32_t tag) const;
 
   const std::vector<ShaPtr<Tail1>>& GetAssocFiles() const { return m_assocFiles; }
@@ -60,18 +60,21 @@ class StandardBloc : public BigBloc, public BlockContext {
 
   int Read(RFlux f) override;
   void Write(WFlux& f) override { WriteAround(f, WriteRecords(f.format())); }
+  Dtk_ByteRuns GetBulk() const override { return {m_writtenRecords, m_writtenTails}; }
 
   // The two halves of writing: the objects, one behind the other, and all that stands around them.
+  // They and what follows them are the bulk of the block.
   struct Records {
     std::vector<std::byte> bytes;
-    std::vector<size_t> places;  // where each begins
+    Dtk_LargeVector<uint32_t> places;  // where each begins
   };
   Records WriteRecords(int format);
-  void WriteAround(WFlux& f, const Records& records);
+  void WriteAround(WFlux& f, Records records);
 
   void ResolveExternLinks() override;
   void PrepareForSave() override;
   int FinalizeForSave() override;
+  void ArrangeObjects() override;
 
   // What records ask while they are read and written.
   ShaPtr<Serializable> Object(int32_t index) override;
@@ -94,8 +97,8 @@ class StandardBloc : public BigBloc, public BlockContext {
   };
   void SerializeHead(Flux& f, Counts& counts);
   using CheckValues = std::array<uint32_t, 3>;
-  static CheckValues ComputeCheckValues(std::span<const std::byte> block, size_t countsEnd,
-                                        size_t tagsBegin);
+  static CheckValues ComputeCheckValues(std::span<const std::byte> begin, size_t countsEnd,
+                                        size_t tagsBegin, const Dtk_ByteRuns& rest);
 
   struct Tables;
   Tables ReadTables(RFlux& f, Counts& counts);
@@ -107,13 +110,13 @@ class StandardBloc : public BigBloc, public BlockContext {
 
   void WriteHead(WFlux& f);
   size_t WriteClasses(WFlux& f);
-  void WriteTags(WFlux& f) const;
   size_t WriteTails(WFlux& f) const;
 
+  UGS::OM::StorableObject* ObjectAt(int32_t index) const;  // or null
   void ClearTables();
-  void CollectObjects();
-  void GroupObjectsByClass();
-  void AssignTags();
+  int32_t CollectObjects();
+  void CollectAssocFiles();
+  void AssignTags(int32_t last);
   void NumberObjects();
 
   int32_t m_version;
@@ -125,15 +128,23 @@ class StandardBloc : public BigBloc, public BlockContext {
   std::vector<std::string> m_chainTable;
 
   ObjectTable m_objects;
-  std::unordered_map<int32_t, size_t> m_objectOfTag;
+  struct ClassRun {  // objects that follow one another in the table
+    std::string_view className;
+    size_t count;
+  };
+  std::vector<ClassRun> m_classRuns;
+  LTab<int32_t> m_tags;  // of the objects that have one
+  mutable std::unordered_map<int32_t, UGS::OM::StorableObject*>
+      m_objectOfTag;  // filled when it is needed
   std::vector<ShaPtr<Tail1>> m_assocFiles;
-  std::vector<ShaPtr<UGS::Tail2>> m_externLinks;
+  Dtk_LargeVector<ShaPtr<UGS::Tail2>> m_externLinks;
 
-  std::vector<std::weak_ptr<Serializable>> m_readObjects;  // they may have left the tables
+  Dtk_LargeVector<ShaPtr<Serializable>> m_readObjects;  // they may have left the tables
   std::vector<RFlux::Range> m_recordPlaces;
   std::vector<ReadFault> m_readFaults;
 
   std::unique_ptr<BlocContent> m_content;
+  std::vector<std::byte> m_writtenRecords, m_writtenTails;
 };
 
 }  // namespace Dtk_Ugw

@@ -13,16 +13,43 @@ using UGS::OM::TaggedObject;
 
 namespace {
 
+constexpr int32_t kReservedTags = 0x10000000;  // from here on, tags mean something of their own
+
 // Lists an object unless its index says that it stands in the table already: a set of all objects
 // would take longer than all the rest of collecting them.
 template <class T>
-bool AddOnce(std::vector<ShaPtr<T>>& table, const ShaPtr<StorableObject>& object) {
-  const size_t place = static_cast<uint32_t>(object->index);
-  if (place < table.size() && table[place] == object) return false;
-  object->index = static_cast<int32_t>(table.size());
-  table.push_back(std::static_pointer_cast<T>(object));
+bool AddOnce(Dtk_LargeVector<ShaPtr<T>>& table, StorableObject& object) {
+  const size_t place = static_cast<uint32_t>(object.index);
+  if (place < table.size() && table[place].get() == &object) return false;
+  object.index = static_cast<int32_t>(table.size());
+  table.emplace_back(static_cast<T*>(&object));
   return true;
 }
+
+// A table for each class, in the order in which the classes first appear.
+class ObjectsByClass {
+ public:
+  bool Add(StorableObject& object) { return AddOnce(TableOf(object.GetClassName()), object); }
+
+  StandardBloc::ObjectTable Joined() && {
+    size_t count = 0;
+    for (const auto& table : m_tables) count += table.size();
+    StandardBloc::ObjectTable joined;
+    joined.reserve(count);
+    for (auto& table : m_tables) std::ranges::move(table, std::back_inserter(joined));
+    return joined;
+  }
+
+ private:
+  StandardBloc::ObjectTable& TableOf(std::string_view className) {
+    const auto number = static_cast<size_t>(m_classes.FindOrAdd(className));
+    if (number == m_tables.size()) m_tables.emplace_back();
+    return m_tables[number];
+  }
+
+  NameIndexTable m_classes;
+  std::vector<StandardBloc::ObjectTable> m_tables;
+};
 
 }  // namespace
 
@@ -42,50 +69,58 @@ void StandardBloc::PrepareForSave() {
 // All but the root object. The graph that hangs on it stays.
 void StandardBloc::ClearTables() {
   m_objects.resize(1);
-  m_objectOfTag.clear();
   m_assocFiles.clear();
   m_externLinks.clear();
+  m_typePool.Reset();
+  NumberObjects();
 }
 
-int StandardBloc::FinalizeForSave() {
+int StandardBloc::FinalizeForSave() { return m_content ? m_content->Build(*this) : 0; }
+
+void StandardBloc::ArrangeObjects() {
   constexpr int32_t kMaxVersion = 2;
 
   GetRootObject().AddSaveAuditTrail(GetFile().format());
-  if (const int code = m_content ? m_content->Build(*this) : 0) return code;
-  CollectObjects();
-  GroupObjectsByClass();
-  if (const int code = m_content ? m_content->Complete(*this) : 0) return code;
   GetRootObject().maxVersion = kMaxVersion;
-  AssignTags();
-  NumberObjects();
-  return 0;
-}
-
-// From the part object on: an object, then the first that it names with all behind that one, then
-// the next.
-void StandardBloc::CollectObjects() {
   ClearTables();
-  m_typePool.Reset();
   ClassIndex(GetRootObject().GetClassName());
-  const ShaPtr<Serializable> partObject = GetRootObject().partObject.Target();
+  const ShaPtr<Serializable>& partObject = GetRootObject().partObject.Target();
   if (partObject) ClassIndex(partObject->GetClassName());
 
-  GetRootObject().index = 0;
-  std::vector<ShaPtr<Serializable>> open = {partObject};
+  const int32_t highestTag = CollectObjects();
+  CollectAssocFiles();
+  AssignTags(highestTag);
+  NumberObjects();
+  if (m_content) m_content->Complete(*this);
+}
+
+// From the root object on: an object, then the first that it names with all behind that one, then
+// the next. The order within a class is that. Answers the highest tag that isn't a reserved one.
+int32_t StandardBloc::CollectObjects() {
+  ObjectsByClass objects;
+  int32_t highestTag = 0;
   ReferencedObjects named;
+  named.Add(m_objects.front());
+  auto& open = named.Get();  // the next one last
   while (!open.empty()) {
-    const auto object = std::dynamic_pointer_cast<StorableObject>(std::move(open.back()));
+    Serializable* const next = open.back();
     open.pop_back();
-    if (!object) continue;
-    const StorableObject& found = *object;
-    const bool isLink = typeid(found) == typeid(UGS::Tail2);
-    if (!(isLink ? AddOnce(m_externLinks, object) : AddOnce(m_objects, object))) continue;
+    if (!next->IsStorable()) continue;
+    auto& object = static_cast<StorableObject&>(*next);
+    const bool isLink = typeid(object) == typeid(UGS::Tail2);
+    if (!(isLink ? AddOnce(m_externLinks, object) : objects.Add(object))) continue;
+    if (const int32_t tag = object.GetTag(); tag < kReservedTags)
+      highestTag = std::max(highestTag, tag);
 
-    named.Clear();
-    object->CollectReferencedObjects(named);
-    open.insert(open.end(), named.Get().rbegin(), named.Get().rend());
+    const auto waiting = std::ssize(open);
+    object.CollectReferencedObjects(named);
+    std::reverse(open.begin() + waiting, open.end());
   }
+  m_objects = std::move(objects).Joined();
+  return highestTag;
+}
 
+void StandardBloc::CollectAssocFiles() {
   std::unordered_set<const Tail1*> files;
   for (const auto& link : m_externLinks) {
     const ShaPtr<Tail1>& file = link->assocFile;
@@ -93,43 +128,26 @@ void StandardBloc::CollectObjects() {
   }
 }
 
-// Classes in the order in which they first appear. The order within a class stays.
-void StandardBloc::GroupObjectsByClass() {
-  std::unordered_map<std::string_view, size_t> groupOfClass;
-  std::vector<ObjectTable> groups;
-  for (auto& object : m_objects) {
-    const auto [found, isNew] = groupOfClass.try_emplace(object->GetClassName(), groups.size());
-    if (isNew) groups.emplace_back();
-    groups[found->second].push_back(std::move(object));
-  }
-  m_objects.clear();
-  for (ObjectTable& group : groups) {
-    std::move(group.begin(), group.end(), std::back_inserter(m_objects));
-  }
-}
-
-void StandardBloc::AssignTags() {
-  constexpr int32_t kReserved = 0x10000000;  // from here on, tags mean something of their own
-
-  int32_t last = 0;
+void StandardBloc::AssignTags(int32_t last) {
   for (const auto& object : m_objects) {
-    if (object->GetTag() < kReserved) last = std::max(last, object->GetTag());
-  }
-  for (const auto& object : m_objects) {
-    if (object->IsTagged() && object->GetTag() == 0) {
-      static_cast<TaggedObject&>(*object).tag = ++last;
-    }
+    if (object->GetTag() == 0) static_cast<TaggedObject&>(*object).tag = ++last;
   }
   GetRootObject().SetNextID(last);
 }
 
 void StandardBloc::NumberObjects() {
-  int32_t index = 0;
+  m_classRuns.clear();
+  m_tags.clear();
+  m_tags.reserve(m_objects.size());
   m_objectOfTag.clear();
-  m_objectOfTag.reserve(m_objects.size());
+  int32_t index = 0;
   for (const auto& object : m_objects) {
-    if (object->IsTagged()) m_objectOfTag.emplace(object->GetTag(), index);
     object->index = index++;
+    if (object->IsTagged()) m_tags.push_back(object->GetTag());
+    const std::string_view name = object->GetClassName();
+    if (m_classRuns.empty() || m_classRuns.back().className != name)
+      m_classRuns.push_back({name, 0});
+    ++m_classRuns.back().count;
   }
   for (const auto& link : m_externLinks) link->index = index++;
   index = 0;

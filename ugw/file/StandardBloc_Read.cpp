@@ -55,7 +55,7 @@ int StandardBloc::Read(RFlux f) {
   const Tables tables = ReadTables(content, counts);
   const auto classNames = CreateObjects(tables);
   for (size_t i = 0; i < counts.externLinks; ++i) {
-    m_externLinks.push_back(std::make_shared<UGS::Tail2>());
+    m_externLinks.push_back(MakeShared<UGS::Tail2>());
   }
   m_readObjects.assign(m_objects.begin(), m_objects.end());
   m_readObjects.insert(m_readObjects.end(), m_externLinks.begin(), m_externLinks.end());
@@ -67,7 +67,7 @@ int StandardBloc::Read(RFlux f) {
   if (f.format() >= UGS::kNewBlockLayout) {
     const size_t end = block.size() - tails.Left();
     for (uint32_t value :
-         ComputeCheckValues(block.first(end), tables.countsEnd, tables.tagsBegin)) {
+         ComputeCheckValues(block.first(end), tables.countsEnd, tables.tagsBegin, {})) {
       uint32_t stored = 0;
       tails(BigEndian<uint32_t>{stored});
       Require(stored == value, "check values of a block");
@@ -128,8 +128,7 @@ std::vector<std::string_view> StandardBloc::CreateObjects(const Tables& tables) 
     Require(objects.back() != nullptr, "a class without a known base");
     classNames.resize(end, ancestry.front());
   }
-  Require(objects.size() == count && count > 0 &&
-              std::dynamic_pointer_cast<UGS::OM::RootObject>(objects.front()),
+  Require(objects.size() == count && count > 0 && DynamicCast<UGS::OM::RootObject>(objects.front()),
           "objects of a block");
 
   auto tag = tables.tags.begin();
@@ -180,7 +179,7 @@ void StandardBloc::ReadRecord(StorableObject& object, std::string_view className
 
 void StandardBloc::ReadTails(RFlux& f, size_t fileCount) {
   for (; fileCount > 0; --fileCount) {
-    auto file = std::make_shared<Tail1>(*this);
+    auto file = MakeShared<Tail1>(*this);
     f(*file);
     AddAssocFile(std::move(file));
   }

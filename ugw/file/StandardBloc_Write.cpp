@@ -7,6 +7,8 @@
 namespace Dtk_Ugw {
 namespace {
 
+constexpr size_t kUsualRecord = 64;  // bytes; those that come in large numbers are smaller
+
 void WriteLength(WFlux& f, size_t length) {
   if (length > std::numeric_limits<int32_t>::max()) {  // all places in a block have 32 bits
     throw FluxError(FluxError::kTooLarge, "a block of 2 GB and more");
@@ -25,25 +27,27 @@ void WriteLength(WFlux& f, size_t length) {
 // An object's class gets its number before those of its sub-objects.
 StandardBloc::Records StandardBloc::WriteRecords(int format) {
   WFlux f(format, this);
+  f.Reserve(kUsualRecord * m_objects.size());
   Records records;
   records.places.reserve(m_objects.size());
-  for (const auto& object : m_objects) {
-    records.places.push_back(f.Size());
-    ClassIndex(object->GetClassName());
-    f(*object);
+  auto object = m_objects.begin();
+  for (const auto& [className, count] : m_classRuns) {
+    ClassIndex(className);
+    for (size_t i = 0; i < count; ++i) {
+      records.places.push_back(static_cast<uint32_t>(f.Size()));  // WriteLength finds an overflow
+      f(**object++);
+    }
   }
   records.bytes = f.TakeBytes();
   return records;
 }
 
 // The parts are written apart: what stands in front tells sizes and places of what follows.
-void StandardBloc::WriteAround(WFlux& f, const Records& records) {
+void StandardBloc::WriteAround(WFlux& f, Records records) {
   const bool isNew = f.format() >= UGS::kNewBlockLayout;
 
   WFlux classes(f.format(), this);
   const size_t countsEnd = WriteClasses(classes);
-  WFlux tags(f.format(), this);
-  WriteTags(tags);
   WFlux tails(f.format(), this);
   const size_t linksBegin = WriteTails(tails);
   WFlux head(f.format(), this);
@@ -51,12 +55,12 @@ void StandardBloc::WriteAround(WFlux& f, const Records& records) {
 
   const size_t classesBegin = head.Size() + (isNew ? 4 : 8);
   const size_t tagsBegin = classesBegin + classes.Size() + 4 * records.places.size();
-  const size_t recordsBegin = tagsBegin + tags.Size();
+  const size_t recordsBegin = tagsBegin + 4 + 4 * m_tags.size();
   const size_t recordsEnd = recordsBegin + records.bytes.size();
   const size_t tailsEnd = recordsEnd + tails.Size();
   WriteLength(f, tailsEnd + (isNew ? sizeof(CheckValues) : 0));
   const size_t begin = f.Size();
-  f.Reserve(begin + tailsEnd + sizeof(CheckValues));
+  f.Reserve(begin + recordsBegin);
 
   f.Append(head.Written());
   const auto writePlace = [&f](size_t place) { f(constant(static_cast<int32_t>(place))); };
@@ -64,14 +68,15 @@ void StandardBloc::WriteAround(WFlux& f, const Records& records) {
   if (!isNew) writePlace(recordsEnd + linksBegin);
   f.Append(classes.Written());
   for (size_t place : records.places) writePlace(recordsBegin + place);
-  f.Append(tags.Written());
-  f.Append(records.bytes);
-  f.Append(tails.Written());
-  if (!isNew) return;
-  const auto block = f.Written().subspan(begin);
-  for (uint32_t value : ComputeCheckValues(block, classesBegin + countsEnd, tagsBegin)) {
-    f(BigEndian<uint32_t>{value});
+  f(m_tags);
+  if (isNew) {
+    for (uint32_t value : ComputeCheckValues(f.Written().subspan(begin), classesBegin + countsEnd,
+                                             tagsBegin, {records.bytes, tails.Written()})) {
+      tails(BigEndian<uint32_t>{value});
+    }
   }
+  m_writtenRecords = std::move(records.bytes);
+  m_writtenTails = tails.TakeBytes();
 }
 
 void StandardBloc::WriteHead(WFlux& f) {
@@ -88,26 +93,18 @@ size_t StandardBloc::WriteClasses(WFlux& f) {
   m_typePool.Write(f);
   Tab<int32_t> counts(static_cast<size_t>(m_typePool.ClassCount()));
   int16_t last = 0;
-  for (const auto& object : m_objects) {
-    const int16_t index = ClassIndex(object->GetClassName());
+  for (const auto& [className, count] : m_classRuns) {
+    const int16_t index = ClassIndex(className);
     if (index < last) {  // readers deal the records out in the order of the class table
       throw FluxError(FluxError::kDamaged, "records that aren't grouped by class");
     }
-    ++counts[static_cast<size_t>(index)];
+    counts[static_cast<size_t>(index)] += static_cast<int32_t>(count);
     last = index;
   }
   f(counts);
   const size_t end = f.Size();
   if (f.format() >= UGS::kNewBlockLayout) f(constants<int32_t>(0, counts.size()));
   return end;
-}
-
-void StandardBloc::WriteTags(WFlux& f) const {
-  LTab<int32_t> tags;
-  for (const auto& object : m_objects) {
-    if (object->IsTagged()) tags.push_back(object->GetTag());
-  }
-  f(tags);
 }
 
 // The associated files, which newer formats keep elsewhere, and the extern links. Gives the place
@@ -117,7 +114,13 @@ size_t StandardBloc::WriteTails(WFlux& f) const {
     for (const auto& file : m_assocFiles) f(*file);
   }
   const size_t linksBegin = f.Size();
-  for (const auto& link : m_externLinks) f(*link);
+  f.Reserve(linksBegin + kUsualRecord * m_externLinks.size());
+  std::vector<StandardBloc*> targetBlocks;
+  for (const auto& file : m_assocFiles) targetBlocks.push_back(file->GetTargetBlock());
+  for (const auto& link : m_externLinks) {
+    const ShaPtr<Tail1>& file = link->assocFile;
+    link->Serialize(f, file ? targetBlocks.at(static_cast<size_t>(file->index)) : nullptr);
+  }
   return linksBegin;
 }
 

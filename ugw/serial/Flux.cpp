@@ -1,8 +1,5 @@
 #include "ugw/serial/Flux.h"
 
-#include <memory_resource>
-#include <unordered_set>
-
 namespace Dtk_Ugw {
 namespace {
 
@@ -10,17 +7,16 @@ constexpr int kDeepestObject = 64;  // NX stays below 10
 
 class ReleasingFlux : public Flux {
  public:
-  explicit ReleasingFlux(std::vector<ShaPtr<Serializable>> objects) : Flux(kRelease, 0, nullptr) {
-    m_released = std::move(objects);
-  }
+  ReleasingFlux() : Flux(kRelease, 0, nullptr) {}
 
-  ShaPtr<Serializable> Next() {
+  void ReleaseAll(Dtk_LargeVector<ShaPtr<Serializable>> objects) {
+    std::erase_if(objects, [](const auto& object) { return !IsNewlyReleased(object); });
+    m_released = std::move(objects);
     while (!m_released.empty()) {
-      auto object = std::move(m_released.back());
+      const ShaPtr<Serializable> object = std::move(m_released.back());
       m_released.pop_back();
-      if (object) return object;
+      object->ReleaseLinks(*this);
     }
-    return nullptr;
   }
 };
 
@@ -57,13 +53,8 @@ void Serializable::ReleaseLinks(Flux& f) {
   }
 }
 
-void ReleaseGraph(std::vector<ShaPtr<Serializable>> objects) {
-  std::pmr::monotonic_buffer_resource memory;
-  std::pmr::unordered_set<const Serializable*> visited(objects.size(), &memory);
-  ReleasingFlux f(std::move(objects));
-  while (auto object = f.Next()) {
-    if (visited.insert(object.get()).second) object->ReleaseLinks(f);
-  }
+void ReleaseGraph(Dtk_LargeVector<ShaPtr<Serializable>> objects) {
+  ReleasingFlux().ReleaseAll(std::move(objects));
 }
 
 }  // namespace Dtk_Ugw

@@ -14,6 +14,7 @@
 #include <utility>
 #include <vector>
 
+#include "sources/util/BaseTypes/GrowingBytes.h"
 #include "ugw/serial/BlockContext.h"
 
 namespace Dtk_Ugw {
@@ -70,12 +71,12 @@ class Flux {
 
   // One copy for the whole run.
   void Bytes(std::span<std::byte> run) {
-    if (m_direction == kRead) {
+    if (run.empty()) return;
+    if (m_direction == kWrite) {
+      std::memcpy(m_written.Extend(run.size()), run.data(), run.size());
+    } else if (m_direction == kRead) {
       if (run.size() > Left()) ThrowTooShort();
-      if (!run.empty()) std::memcpy(run.data(), m_next, run.size());
-      m_next += run.size();
-    } else if (m_direction == kWrite) {
-      m_written.insert(m_written.end(), run.begin(), run.end());
+      std::memcpy(run.data(), std::exchange(m_next, m_next + run.size()), run.size());
     }
   }
 
@@ -106,7 +107,7 @@ class Flux {
 
   // Takes the target of a link that is being released.
   void Release(ShaPtr<Serializable> target) {
-    if (target) m_released.push_back(std::move(target));
+    if (IsNewlyReleased(target)) m_released.push_back(std::move(target));
   }
 
  protected:
@@ -132,6 +133,12 @@ class Flux {
     }
   }
 
+  // True once for each object.
+  static bool IsNewlyReleased(const ShaPtr<Serializable>& object) {
+    return object &&
+           std::exchange(object->index, Serializable::kReleased) != Serializable::kReleased;
+  }
+
   [[noreturn]] static void ThrowTooShort();
   [[noreturn]] static void ThrowTooLarge();
   void NoteReplacedBytes(size_t bytes);
@@ -146,8 +153,8 @@ class Flux {
   const std::byte* m_end = nullptr;
   std::vector<Range> m_replaced;
 
-  std::vector<std::byte> m_written;              // writing
-  std::vector<ShaPtr<Serializable>> m_released;  // releasing
+  Dtk_GrowingBytes m_written;                        // writing
+  Dtk_LargeVector<ShaPtr<Serializable>> m_released;  // releasing
 };
 static_assert(std::endian::native == std::endian::little);
 
@@ -181,14 +188,14 @@ class WFlux : public Flux {
   explicit WFlux(int format, BlockContext* block = nullptr) : Flux(kWrite, format, block) {}
 
   size_t Size() const { return m_written.size(); }
-  void Reserve(size_t bytes) { m_written.reserve(bytes); }
+  void Reserve(size_t bytes) { m_written.Reserve(bytes); }
   void Append(std::span<const std::byte> bytes) {
-    m_written.insert(m_written.end(), bytes.begin(), bytes.end());
+    std::ranges::copy(bytes, m_written.Extend(bytes.size()));
   }
 
   // May be changed in place: a field whose value is known only later is written twice.
-  std::span<std::byte> Written() { return m_written; }
-  std::vector<std::byte> TakeBytes() { return std::move(m_written); }
+  std::span<std::byte> Written() { return {m_written.data(), m_written.size()}; }
+  std::vector<std::byte> TakeBytes() { return m_written.Take(); }
 };
 
 // A number that is stored most significant byte first.

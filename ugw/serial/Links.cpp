@@ -2,9 +2,7 @@
 
 namespace Dtk_Ugw {
 
-void AnyLink::Serialize(Flux& f) {
-  if (f.IsReleasing()) return f.Release(std::move(m_target));
-
+void AnyLink::SerializeByIndex(Flux& f) {
   int32_t index = m_target && f.IsWriting() ? f.block().IndexOf(*m_target) : -1;
   f(index);
   if (f.IsReading()) m_target = index < 0 ? nullptr : f.block().Object(index);

@@ -11,9 +11,12 @@ class AnyLink {
   const ShaPtr<Serializable>& Target() const { return m_target; }
   explicit operator bool() const { return m_target != nullptr; }
 
-  void Serialize(Flux& f);
+  void Serialize(Flux& f) {
+    f.IsReleasing() ? f.Release(std::move(m_target)) : SerializeByIndex(f);
+  }
 
  protected:
+  void SerializeByIndex(Flux& f);
   void SerializeByTag(Flux& f);
 
   ShaPtr<Serializable> m_target;
@@ -33,7 +36,8 @@ class StrongLink : public AnyLink {
 
   void SetTarget(ShaPtr<T> target) { m_target = std::move(target); }
   // Null when there is none, or when it is no T.
-  ShaPtr<T> GetTarget() const { return std::dynamic_pointer_cast<T>(m_target); }
+  ShaPtr<T> GetTarget() const { return ShaPtr(PeekTarget()); }
+  T* PeekTarget() const { return dynamic_cast<T*>(m_target.get()); }  // without holding it
 };
 
 // The same, stored as the target's tag.

@@ -38,12 +38,12 @@ class SubBloc : public AnySubBloc {
 
   void SetObject(ShaPtr<T> object) { m_object = std::move(object); }
   // Null when there is none, or when it is no T.
-  ShaPtr<T> GetObject() const { return std::dynamic_pointer_cast<T>(m_object); }
+  ShaPtr<T> GetObject() const { return DynamicCast<T>(m_object); }
 };
 
 // The sub-objects of a record, in order. None of them is null.
 struct StackSub {
-  std::vector<ShaPtr<Serializable>> items;
+  RecordVector<ShaPtr<Serializable>> items;
 
   // In the file only when the stack belongs to a certain attribute: the value for "m_nextInstance",
   // the link, and nothing else, for "m_reuseManagers".

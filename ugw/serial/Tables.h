@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <vector>
 
 #include "ugw/serial/Flux.h"
 
@@ -20,16 +19,16 @@ struct FixedSizeTab : std::array<T, N> {
 
 // The items alone. Whoever holds the table knows their number and sizes it before reading.
 template <class T>
-struct Tab : std::vector<T> {
-  using std::vector<T>::vector;
+struct Tab : RecordVector<T> {
+  using RecordVector<T>::vector;
 
   void Serialize(Flux& f) { f.Items(std::span<T>(*this)); }
 };
 
 // An int32 count, then the items.
 template <class T>
-struct LTab : std::vector<T> {
-  using std::vector<T>::vector;
+struct LTab : RecordVector<T> {
+  using RecordVector<T>::vector;
 
   void Serialize(Flux& f) {
     constexpr size_t kSmallestItem = StoredNumber<T> ? sizeof(T) : 1;

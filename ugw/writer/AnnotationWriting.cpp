@@ -49,7 +49,7 @@ std::vector<ShaPtr<Record>> GetRecords(const UGS::RM_entity& entity) {
   }
   std::vector<ShaPtr<Record>> records;
   for (const auto& item : items) {
-    auto record = std::dynamic_pointer_cast<Record>(item.GetObject());
+    auto record = DynamicCast<Record>(item.GetObject());
     if (record) records.push_back(std::move(record));
   }
   return records;
@@ -66,7 +66,7 @@ void AddTextLines(const AnnotationSettings& settings, OptPointerValue& values) {
 
   for (const AnnotationSettings::Line& line : settings.lines) {
     const bool isLast = &line == &settings.lines.back();
-    const auto record = std::make_shared<UGS::EDTEXT>();
+    const auto record = MakeShared<UGS::EDTEXT>();
     record->strings4[0] = line.text + (isLast ? kEndOfText : kNextLine);
     record->ints[0] = static_cast<int32_t>(line.width / settings.charHeight * kWidthUnits);
     values.AddComplexRecord(record, OptPointerValue::kJoin);
@@ -78,7 +78,7 @@ ShaPtr<UGS::ANN_TEXT_dim_or_main_text> AddMainText(const AnnotationBuildContext&
   const auto& [x, y, z] = layout.textPoint;
   const double appendedHeight = part.FromMillimetres(3.5);  // of texts beside the main one
 
-  const auto text = std::make_shared<UGS::ANN_TEXT_dim_or_main_text>();
+  const auto text = MakeShared<UGS::ANN_TEXT_dim_or_main_text>();
   text->SetRecordFlags(3, 3, 1);
   text->style = {2, 0, 1, 0, 3};
   text->values = {x, y, z, 0, layout.textWidth, appendedHeight, settings.charHeight, 1, 1, 1};
@@ -97,7 +97,7 @@ void AddTextBlock(const AnnotationBuildContext& context,
   const int32_t font = FindOrAddFont(fonts, settings.fontName, part.format());
   const int32_t width = settings.style.width, color = settings.style.color;
 
-  const auto block = std::make_shared<UGS::TXTBL1>();
+  const auto block = MakeShared<UGS::TXTBL1>();
   block->doubles = {
       settings.symbolPoint.x, settings.symbolPoint.y, ToRadians(settings.letteringAngle),
       settings.charHeight,    layout.textWidth,       layout.textHeight,
@@ -117,12 +117,12 @@ void AddTextBlock(const AnnotationBuildContext& context,
 template <class Line>
 void AddLine(const AnnotationBuildContext& context, const Dtk_pnt& from, const Dtk_pnt& to,
              int32_t kind) {
-  const auto line = std::make_shared<Line>();
+  const auto line = MakeShared<Line>();
   line->SetRecordFlags(1, 3, 1);
   line->GetOptPointerValue().AddDoubleRecordArea(kLinePoints, {from.x, from.y, to.x, to.y});
   context.part.records->AddToPartTab(PartList::kAnnotationPieces, line);
 
-  const auto block = std::make_shared<UGS::LINEBK>();
+  const auto block = MakeShared<UGS::LINEBK>();
   block->links[0] = line;
   block->ints = {kind, 3};
   context.AddRecord(block);
@@ -132,7 +132,7 @@ void AddLine(const AnnotationBuildContext& context, const Dtk_pnt& from, const D
 void AddArrowBlock(const AnnotationBuildContext& context, const Leader& leader) {
   const Dtk_dir direction = context.layout.stubEnd - leader.tip;
   const int32_t filling = leader.arrowType / 100, shape = leader.arrowType % 100 + 256;
-  const auto block = std::make_shared<UGS::ARWBLK>();
+  const auto block = MakeShared<UGS::ARWBLK>();
   block->doubles = {leader.tip.x,
                     leader.tip.y,
                     direction.PolarAngle(),
@@ -148,7 +148,7 @@ void AddArrowBlock(const AnnotationBuildContext& context, const Leader& leader) 
 }
 
 void AddLabelBlock(const AnnotationBuildContext& context, const Leader& leader) {
-  const auto block = std::make_shared<UGS::PBLBL4>();
+  const auto block = MakeShared<UGS::PBLBL4>();
   block->doubles = {leader.arrowLength,           leader.stubLength,
                     leader.textToLineGap,         context.SmallestGap(),
                     ToRadians(leader.arrowAngle), leader.dotDiameter};
@@ -168,7 +168,7 @@ void AddLabelBlock(const AnnotationBuildContext& context, const Leader& leader) 
 
 // Where the arrow points: at no object, only at a place.
 void AddLeaderPoint(const AnnotationBuildContext& context, const Dtk_pnt& tip) {
-  context.AddRecord(std::make_shared<UGS::ANASOC>());
+  context.AddRecord(MakeShared<UGS::ANASOC>());
   context.annotation.GetOptPointerValue().AddDoubleRecordArea(kLeaderPoint, {tip.x, tip.y});
 }
 
@@ -186,7 +186,7 @@ void AddLeader(const AnnotationBuildContext& context, const Leader& leader) {
 // --- Both kinds ---
 
 void AddNoteBlock(const AnnotationBuildContext& context) {
-  const auto block = std::make_shared<UGS::PBNOT3>();
+  const auto block = MakeShared<UGS::PBNOT3>();
   for (const size_t length : {0, 1, 3}) {
     block->doubles[length] = context.part.FromMillimetres(block->doubles[length]);
   }
@@ -194,7 +194,7 @@ void AddNoteBlock(const AnnotationBuildContext& context) {
 }
 
 void AddAnnotationValueAreas(const AnnotationBuildContext& context) {
-  const auto block = std::make_shared<UGS::PBFMDP>(context.settings.heightFactor);
+  const auto block = MakeShared<UGS::PBFMDP>(context.settings.heightFactor);
   block->doubles[1] = context.SmallestGap();
   context.AddRecord(block);
 
@@ -211,7 +211,7 @@ void AddAnnotationValueAreas(const AnnotationBuildContext& context) {
 void SetLayout(const AnnotationBuildContext& context) {
   UGS::DRAFT_base& annotation = context.annotation;
   UGS::DRAFT_base::Layout layout;
-  layout.assocPoint = std::make_shared<UGS::ASSOC_annotation_point>();
+  layout.assocPoint = MakeShared<UGS::ASSOC_annotation_point>();
   layout.lowestCorner = context.layout.box.min;
   layout.highestCorner = context.layout.box.max;
   layout.horizontalBeforeGapFactor = layout.verticalAboveGapFactor = 0.5;
@@ -228,11 +228,11 @@ void SetLayout(const AnnotationBuildContext& context) {
 ShaPtr<UGS::DRAFT_base> MakeAnnotation(int format, bool hasLeader) {
   ShaPtr<UGS::DRAFT_base> annotation;
   if (format == 45) {
-    annotation = std::make_shared<UGS::ANN_LABEL>();
+    annotation = MakeShared<UGS::ANN_LABEL>();
   } else if (hasLeader) {
-    annotation = std::make_shared<UGS::Annot::LabelObject>();
+    annotation = MakeShared<UGS::Annot::LabelObject>();
   } else {
-    annotation = std::make_shared<UGS::Annot::BasicNote>();
+    annotation = MakeShared<UGS::Annot::BasicNote>();
   }
   annotation->SetRecordFlags(hasLeader ? 2 : 1, 3, 0);
   return annotation;
@@ -286,7 +286,7 @@ int WriteAnnotation(NewPart& part, const Dtk_FdtPtr& entity) {
   Dtk_Result<AnnotationSettings> read = ReadAnnotationSettings(part, *entity);
   if (!read) return read.status;
   AnnotationSettings& settings = read.value;
-  const auto matrix = std::make_shared<UGS::MATRIX>(entity->GetTransfo());
+  const auto matrix = MakeShared<UGS::MATRIX>(entity->GetTransfo());
   if (!MoveToPlane(settings, entity->GetTransfo(), *matrix)) return dtkErrorCannotCompute;
 
   const AnnotationLayout layout(settings);
@@ -313,11 +313,11 @@ int32_t FindOrAddFont(UGS::UGFONT_table& table, std::string_view name, int forma
   if (name.empty()) return 1;
 
   if (format == 45) {
-    const auto font = std::make_shared<UGS::FTE>();
+    const auto font = MakeShared<UGS::FTE>();
     font->strings3[0] = name;
     table.GetOptPointerValue().AddComplexRecord(font, OptPointerValue::kJoin);
   } else {
-    table.entries.push_back(std::make_shared<UGS::UGFONT_entry>(name));
+    table.entries.push_back(MakeShared<UGS::UGFONT_entry>(name));
   }
   return static_cast<int32_t>(names.size()) + 1;
 }

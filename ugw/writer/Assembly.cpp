@@ -81,21 +81,28 @@ int Assembly::ClosePart() {
   if (m_openParts.size() < 2) return dtkErrorNullPointer;
   if (std::shared_ptr<NewPart> part = PopFinalized()) {
     const Dtk_string path = part->file.GetOutputPath();
-    m_saveQueue.Add(path, [this, part = std::move(part)] {
+    const std::thread::id openedBy = part->openedBy;
+    auto save = [this, part = std::move(part)] {
       const int status = part->file.WriteStreams();
       if (m_settings.workerCount > 0) m_blankParts.ReadAhead();
       return status;
-    });
+    };
+    m_saveQueue.Add(path, std::move(save), openedBy);
   }
   return dtkNoError;
 }
 
 // The file that names the others appears last.
 int Assembly::End() {
+  m_blankParts.Close();
   while (m_openParts.size() > 1) ClosePart();
   const std::unique_ptr<NewPart> root = m_openParts.empty() ? nullptr : PopFinalized();
-  m_saveQueue.Finish();
-  if (root) m_saveQueue.Run(root->file.GetOutputPath(), [&] { return root->file.WriteStreams(); });
+  const auto waitForOthers = [this] { m_saveQueue.Finish(); };
+  if (root) {
+    m_saveQueue.Run(root->file.GetOutputPath(),
+                    [&] { return root->file.WriteStreams(waitForOthers); });
+  }
+  waitForOthers();
   return GetFirstFailure().code;
 }
 

@@ -19,9 +19,9 @@ using namespace UGS;
 
 // Extern link node of an object in the file of another part, which has this tag there.
 ShaPtr<Tail2> LinkByTag(const ShaPtr<Tail1>& file, int32_t tag) {
-  const auto object = std::make_shared<OM::TaggedObject>();
+  const auto object = MakeShared<OM::TaggedObject>();
   object->tag = tag;
-  return std::make_shared<Tail2>(file, object);
+  return MakeShared<Tail2>(file, object);
 }
 
 // What the reference of every component has, whatever its part.
@@ -34,16 +34,16 @@ void AddStandardRecords(OCC_part_reference& reference, int format) {
   constexpr int32_t kText = 3;
 
   OM::OptPointerValue& values = reference.GetOptPointerValue();
-  values.AddComplexRecord(std::make_shared<BBOXVL>());
+  values.AddComplexRecord(MakeShared<BBOXVL>());
   if (format == 45) {
     for (const auto& [title, value] : kAttributes) {
-      const auto attribute = std::make_shared<ATTRBT>();
+      const auto attribute = MakeShared<ATTRBT>();
       attribute->strings4 = {title, value};
       attribute->ints = {kText};
       values.AddComplexRecord(attribute, OM::OptPointerValue::kJoin);
     }
   }
-  values.AddComplexRecord(std::make_shared<MASSPR>());
+  values.AddComplexRecord(MakeShared<MASSPR>());
 }
 
 // Name, place and look of a component.
@@ -54,7 +54,7 @@ void SetComponentDisplay(OCC_part_occurrence& occurrence, const ComponentTree::N
   const Dtk_InfoPtr& info = node.component->attributes;
   OM::OptPointerValue& values = occurrence.GetOptPointerValue();
   const Dtk_pnt& origin = node.placement.GetOrigin();
-  const auto place = std::make_shared<ATTDIS>();
+  const auto place = MakeShared<ATTDIS>();
   place->doubles = {origin.x, origin.y, origin.z};
   values.AddComplexRecord(place);
   const Dtk_string name = info ? info->GetName() : Dtk_string();
@@ -123,7 +123,7 @@ void AssemblyRecords::Build() {
   MakeOccurrences();
   ShaPtr<Assy::Core::OrderManager> orders;
   if (m_part.format() == 60) {
-    orders = std::make_shared<Assy::Core::OrderManager>();
+    orders = MakeShared<Assy::Core::OrderManager>();
     orders->FillDefaultOrders();
   }
   m_mainObject->Init(m_instances.front(), m_occurrences.front(), partReferences, configurations,
@@ -132,20 +132,20 @@ void AssemblyRecords::Build() {
 
 // One for the assembly itself, then one for each part.
 ShaPtr<OM::OldHashSet> AssemblyRecords::MakePartReferences() {
-  m_ownReference = std::make_shared<OCC_part_reference>();
+  m_ownReference = MakeShared<OCC_part_reference>();
   m_ownReference->SetTarget(m_mainObject);
   std::vector<ShaPtr<OM::StorableObject>> references = {m_ownReference};
   for (const PartEntry* part : m_tree.GetParts()) {
-    const auto file = std::make_shared<Tail1>(m_block, part->name.ToUtf8() + ".prt", "RM", "O");
+    const auto file = MakeShared<Tail1>(m_block, part->name.ToUtf8() + ".prt", "RM", "O");
     // The main object has the same tag in all parts.
-    const auto mainObject = std::make_shared<Tail2>(file, m_mainObject);
-    const auto reference = std::make_shared<OCC_part_reference>();
+    const auto mainObject = MakeShared<Tail2>(file, m_mainObject);
+    const auto reference = MakeShared<OCC_part_reference>();
     reference->SetTarget(mainObject);
     AddStandardRecords(*reference, m_part.format());
     m_parts.push_back({file, mainObject, reference});
     references.push_back(reference);
   }
-  const auto set = std::make_shared<OM::OldHashSet>();
+  const auto set = MakeShared<OM::OldHashSet>();
   set->Fill(references);
   return set;
 }
@@ -153,8 +153,8 @@ ShaPtr<OM::OldHashSet> AssemblyRecords::MakePartReferences() {
 void AssemblyRecords::MakeInstances() {
   for (const ComponentTree::Node& node : m_tree.GetNodes()) {
     if (!node.IsDirect()) continue;
-    const auto instance = m_part.format() == 45 ? std::make_shared<OCC_instance>()
-                                                : std::make_shared<OCC::BasicInstance>();
+    const auto instance =
+        m_part.format() == 45 ? MakeShared<OCC_instance>() : MakeShared<OCC::BasicInstance>();
     instance->Init(node.component->part->identity, m_parts[node.part].mainObject,
                    static_cast<int32_t>(node.part));
     instance->tag = m_part.entry.instanceTags[node.ordinal];
@@ -168,7 +168,7 @@ void AssemblyRecords::MakeInstances() {
 }
 
 ShaPtr<CONFG_manager> AssemblyRecords::MakeConfigurations() {
-  const auto positions = std::make_shared<CONFG_position_cache>();
+  const auto positions = MakeShared<CONFG_position_cache>();
   for (const PartInstance& component : m_part.entry.instances) {
     positions->AddPosition(component.placement);
   }
@@ -176,11 +176,11 @@ ShaPtr<CONFG_manager> AssemblyRecords::MakeConfigurations() {
   m_current = MakeConfiguration("Arrangement 1", positions, base);
   m_current.record->tag = m_part.entry.configurationTag;
 
-  const auto configurations = std::make_shared<OM::HashSet>();
+  const auto configurations = MakeShared<OM::HashSet>();
   configurations->Fill({m_current.record});
-  const auto positionSets = std::make_shared<OM::HashSet>();
+  const auto positionSets = MakeShared<OM::HashSet>();
   positionSets->Fill({base->positionSet.GetTarget(), m_current.record->positionSet.GetTarget()});
-  const auto manager = std::make_shared<CONFG_manager>();
+  const auto manager = MakeShared<CONFG_manager>();
   manager->Init(configurations, positionSets, positions, base, m_current.record, m_mainObject);
   return manager;
 }
@@ -190,19 +190,19 @@ AssemblyRecords::Configuration AssemblyRecords::MakeConfiguration(
     std::string_view name, ShaPtr<CONFG_position_cache> positions,
     const ShaPtr<CONFG_configuration>& parent) const {
   const OM_index_for_tag_map::Keys instances(m_instances.begin(), m_instances.end());
-  const auto places = std::make_shared<OM_tag_int_map>();
+  const auto places = MakeShared<OM_tag_int_map>();
   places->Fill(parent ? OM_index_for_tag_map::Keys() : instances);
-  const auto positionSet = std::make_shared<CONFG_instance_position_set>();
+  const auto positionSet = MakeShared<CONFG_instance_position_set>();
   positionSet->Init(places, parent ? parent->positionSet.GetTarget() : nullptr,
                     std::move(positions));
 
-  Configuration configuration{std::make_shared<CONFG_configuration>(), {}};
+  Configuration configuration{MakeShared<CONFG_configuration>(), {}};
   for (const auto& instance : m_instances) {
-    const auto component = std::make_shared<CONFG_component_data>();
+    const auto component = MakeShared<CONFG_component_data>();
     component->Init(configuration.record, instance, !parent);
     configuration.components.push_back(component);
   }
-  const auto components = std::make_shared<OM_tag_object_map>();
+  const auto components = MakeShared<OM_tag_object_map>();
   components->Fill(configuration.components, instances);
   configuration.record->Init(positionSet, components, name, parent);
   return configuration;
@@ -212,7 +212,7 @@ void AssemblyRecords::MakeOccurrences() {
   constexpr int32_t kRootTag = 5;
 
   const std::vector<ComponentTree::Node>& nodes = m_tree.GetNodes();
-  const auto root = std::make_shared<OCC_part_occurrence>();
+  const auto root = MakeShared<OCC_part_occurrence>();
   root->tag = kRootTag;
   root->partReference = m_ownReference;
   m_occurrences = {root};
@@ -220,7 +220,7 @@ void AssemblyRecords::MakeOccurrences() {
   std::vector<OCC_part_occurrence*> lastChild(nodes.size());
   for (size_t i = 1; i < nodes.size(); ++i) {
     const ComponentTree::Node& node = nodes[i];
-    const auto occurrence = std::make_shared<OCC_part_occurrence>();
+    const auto occurrence = MakeShared<OCC_part_occurrence>();
     SetComponentDisplay(*occurrence, node, m_part.colors.get());
     occurrence->name = "None";
     occurrence->partReference = m_parts[node.part].reference;

@@ -19,10 +19,25 @@ Dtk_Result<BlankParts::Blank> BlankParts::Take() {
 }
 
 void BlankParts::ReadAhead() {
-  Dtk_Result<Blank> read = Read();
-  if (!read) return;  // whoever takes the next one learns of it
+  for (size_t left = CountWanted(); left > 0; --left) {
+    Dtk_Result<Blank> read = Read();
+    if (!read) return;  // whoever takes the next one learns of it
+    const std::lock_guard lock(m_mutex);
+    m_ready.push_back(std::move(read.value));
+  }
+}
+
+size_t BlankParts::CountWanted() {
   const std::lock_guard lock(m_mutex);
-  m_ready.push_back(std::move(read.value));
+  if (m_isClosed) return 0;
+  return m_ready.empty() ? 2 : 1;
+}
+
+void BlankParts::Close() {
+  std::vector<Blank> unused;  // they go when the mutex is free again
+  const std::lock_guard lock(m_mutex);
+  m_isClosed = true;
+  unused.swap(m_ready);
 }
 
 Dtk_Result<BlankParts::Blank> BlankParts::Read() const {

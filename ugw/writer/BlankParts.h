@@ -23,10 +23,12 @@ class BlankParts {
   BlankParts(int format, bool isMetric);
 
   Dtk_Result<Blank> Take();  // one that is ready, or else one that is read now
-  void ReadAhead();
+  void ReadAhead();          // in place of one that was taken; one more when they have run out
+  void Close();              // no more will be taken
 
  private:
   Dtk_Result<Blank> Read() const;
+  size_t CountWanted();
 
   const int m_format;
   const bool m_isMetric;
@@ -34,6 +36,7 @@ class BlankParts {
 
   std::mutex m_mutex;
   std::vector<Blank> m_ready;
+  bool m_isClosed = false;
 };
 
 }  // namespace Dtk_Ugw

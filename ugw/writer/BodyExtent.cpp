@@ -19,9 +19,10 @@ std::optional<Dtk_pnt> PointOfVertex(const Graph& graph, int vertex) {
 // for its ends.
 void MergeTurningPoints(const Graph& graph, int edge, int curve, Dtk_Box& box) {
   const bool isCircle = graph.GetNodeType(curve) == kXmtCircle;
-  const double major = graph.GetRealField(curve, isCircle ? "radius" : "major_radius");
+  const double major =
+      isCircle ? graph.GetRealField(curve, "radius") : graph.GetRealField(curve, "major_radius");
   const double minor = isCircle ? major : graph.GetRealField(curve, "minor_radius");
-  const auto vector = [&](const char* name) {
+  const auto vector = [&](XMT_FieldName name) {
     return Dtk_dir(graph.GetVectorField(curve, name).value_or(Dtk_pnt()));
   };
   const Dtk_pnt centre = vector("centre");

@@ -1,7 +1,5 @@
 #include "ugw/writer/CmContent.h"
 
-#include <algorithm>
-
 #include "ugw/file/StandardBloc.h"
 #include "ugw/om/feature/CM_part.h"
 #include "ugw/writer/CmBodyRecords.h"
@@ -11,26 +9,16 @@
 namespace Dtk_Ugw {
 namespace {
 
-// Chains the objects of a class, which stand side by side in the block, and answers the first.
+// Chains the objects of a class in the order of the block, and answers the first.
 template <class Reference>
 ShaPtr<Reference> ChainObjectsOfClass(const StandardBloc& block) {
-  const auto isOfClass = [](const auto& object) {
-    return object->GetClassName() == Reference::kClassName;
-  };
-  const StandardBloc::ObjectTable& objects = block.GetObjects();
-  ShaPtr<Reference> first, previous;
-  for (auto object = std::ranges::find_if(objects, isOfClass);
-       object != objects.end() && isOfClass(*object); ++object) {
-    auto reference = std::static_pointer_cast<Reference>(*object);
-    if (previous) {
-      previous->next = reference;
-      reference->previous = previous;
-    } else {
-      first = reference;
-    }
-    previous = std::move(reference);
+  const auto objects = block.FindObjectsByClass(Reference::kClassName);
+  const auto at = [&](size_t i) { return static_cast<Reference*>(objects[i].get()); };
+  for (size_t i = 1; i < objects.size(); ++i) {
+    at(i - 1)->next = objects[i];
+    at(i)->previous = objects[i - 1];
   }
-  return first;
+  return ShaPtr(objects.empty() ? nullptr : at(0));
 }
 
 }  // namespace
@@ -43,12 +31,11 @@ int CmContent::Build(StandardBloc&) {
   return 0;
 }
 
-int CmContent::Complete(StandardBloc& block) {
+void CmContent::Complete(StandardBloc& block) {
   UGS::CM_part& part = *m_part.features;
   part.firstFaceReference = ChainObjectsOfClass<UGS::FACE_REFERENCE>(block);
   part.firstEdgeReference = ChainObjectsOfClass<UGS::EDGE_REFERENCE>(block);
   part.firstBodyReference = ChainObjectsOfClass<UGS::BREF>(block);
-  return 0;
 }
 
 }  // namespace Dtk_Ugw

@@ -11,7 +11,7 @@ class CmContent : public BlocContent {
   explicit CmContent(NewPart& part) : m_part(part) {}
 
   int Build(StandardBloc& block) override;
-  int Complete(StandardBloc& block) override;  // chains the references to faces, edges and bodies
+  void Complete(StandardBloc& block) override;  // chains the references to faces, edges and bodies
 
  private:
   NewPart& m_part;

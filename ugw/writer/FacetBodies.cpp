@@ -43,12 +43,12 @@ UGS::BBOXVL::Corner ToCorner(const Dtk_pnt& point) { return {point.x, point.y, p
 std::unique_ptr<StandardBloc> MakeBlock(NewPart& part, const FacetBodyItem& body,
                                         const FacetArrays& arrays) {
   auto block = std::make_unique<FBStandard>(part.file, part.file.NextBlocID(), BlocType::kFB);
-  const auto tail = std::make_shared<Tail1>(*block, block->GetFileName(), "RM", "R");
-  const auto triangles = std::make_shared<UGS::FACET_int_topology_data>(
+  const auto tail = MakeShared<Tail1>(*block, block->GetFileName(), "RM", "R");
+  const auto triangles = MakeShared<UGS::FACET_int_topology_data>(
       arrays.cornerPoints, arrays.cornerNormals, part.format());
-  triangles->body = std::make_shared<UGS::Tail2>(tail, body.topology);
-  const auto points = std::make_shared<UGS::FACET_float_model_data>(arrays.points, arrays.normals);
-  points->model = std::make_shared<UGS::Tail2>(tail, body.model);
+  triangles->body = MakeShared<UGS::Tail2>(tail, body.topology);
+  const auto points = MakeShared<UGS::FACET_float_model_data>(arrays.points, arrays.normals);
+  points->model = MakeShared<UGS::Tail2>(tail, body.model);
   points->topology = triangles;
   block->GetRootObject().partObject = points;
   return block;
@@ -59,9 +59,9 @@ FacetBodyItem MakeRecords(const NewPart& part, const Dtk_mesh_face& face,
                           const Dtk_InfoPtr& meshInfo) {
   FacetBodyItem body;
   body.info = meshInfo;
-  body.model = std::make_shared<UGS::FACET_model>();
+  body.model = MakeShared<UGS::FACET_model>();
   body.model->SetRecordFlags(0, 2, 0);
-  body.topology = std::make_shared<UGS::FACET_topology>();
+  body.topology = MakeShared<UGS::FACET_topology>();
   body.topology->SetRecordFlags(0, 3, 0);
   SetDisplayFromInfo(*body.topology, DisplayOf(face, meshInfo), part.colors.get());
   SetNameFromInfo(*body.topology, meshInfo);
@@ -96,14 +96,13 @@ void LinkRecordsToFacetData(NewPart& part, const FacetBodyItem& body) {
   const StandardBloc& block = *body.block;
   const auto points = block.GetPartObject<UGS::FACET_float_model_data>();
   const auto tail =
-      std::make_shared<Tail1>(block, block.GetFileName(), "RM", "F" + std::to_string(block.UGID()));
-  body.model->facetData = std::make_shared<UGS::Tail2>(tail, points);
-  body.topology->facetData = std::make_shared<UGS::Tail2>(tail, points->topology.GetTarget());
+      MakeShared<Tail1>(block, block.GetFileName(), "RM", "F" + std::to_string(block.UGID()));
+  body.model->facetData = MakeShared<UGS::Tail2>(tail, points);
+  body.topology->facetData = MakeShared<UGS::Tail2>(tail, points->topology.GetTarget());
 
   UGS::OM::OptPointerValue& values = body.model->GetOptPointerValue();
   values.AddLinkRecord(kTopologyOfModel, body.topology);
-  values.AddComplexRecord(
-      std::make_shared<UGS::BBOXVL>(ToCorner(body.box.min), ToCorner(body.box.max)));
+  values.AddComplexRecord(MakeShared<UGS::BBOXVL>(ToCorner(body.box.min), ToCorner(body.box.max)));
   body.topology->GetOptPointerValue().AddLinkRecord(kModelOfTopology, body.model);
 
   part.records->AddToPartTab(UGS::PartList::kFacetModels, body.model);

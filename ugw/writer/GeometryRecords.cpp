@@ -16,14 +16,14 @@ void ListGeometryRecord(NewPart& part, int32_t list,
 }
 
 ShaPtr<UGS::FEATURE_RECORD> AppendFeature(NewPart& part, const Dtk_InfoPtr& info) {
-  auto feature = std::make_shared<UGS::FEATURE_RECORD>();
+  auto feature = MakeShared<UGS::FEATURE_RECORD>();
   SetNameFromInfo(*feature, info);
   part.features->features.push_back(feature);
   return feature;
 }
 
 ShaPtr<UGS::Tail2> LinkToRecord(const NewPart& part, ShaPtr<UGS::RM_entity> record) {
-  return std::make_shared<UGS::Tail2>(part.recordsTail, std::move(record));
+  return MakeShared<UGS::Tail2>(part.recordsTail, std::move(record));
 }
 
 }  // namespace Dtk_Ugw

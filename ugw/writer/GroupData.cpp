@@ -89,7 +89,7 @@ class GroupBuilder {
   Group& FindOrAdd(const Dtk_string& name) {
     Group& group = m_groups[name];
     if (group.record) return group;
-    group.record = std::make_shared<UGS::GROUP>(name.ToUtf8());
+    group.record = MakeShared<UGS::GROUP>(name.ToUtf8());
     m_part.records->AddToPartTab(UGS::PartList::kGroups, group.record);
     const auto declared = m_part.accum.groups.find(name);
     if (declared != m_part.accum.groups.end()) {

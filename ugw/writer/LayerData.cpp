@@ -29,7 +29,7 @@ int32_t GetWorkLayer(const Dtk_LayerInfosSetPtr& layers) {
 }
 
 void WriteCategory(UGS::RM_part& part, const Dtk_LayerFilterInfos& filter) {
-  const auto category = std::make_shared<UGS::LAYER_category>();
+  const auto category = MakeShared<UGS::LAYER_category>();
   category->SetRecordFlags(0, 3, 0);
   UGS::OM::OptPointerValue& values = category->GetOptPointerValue();
   values.SetName(filter.GetName().ToUtf8());

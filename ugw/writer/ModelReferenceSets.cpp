@@ -40,7 +40,7 @@ ShaPtr<UGS::MATRIX> GetReferenceSetMatrix(const UGS::RM_part& part) {
   assert(first && "the seed has a reference set");
   const auto link = first->FindValue<UGS::RM_one_link_record_area>(UGS::kOrientationArea);
   assert(link && "the seed's reference set has an orientation");
-  return std::dynamic_pointer_cast<UGS::MATRIX>(link->value.GetTarget());
+  return DynamicCast<UGS::MATRIX>(link->value.GetTarget());
 }
 
 template <class Design>
@@ -48,7 +48,7 @@ ShaPtr<Design> AddDesign(UGS::RM_part& part, std::string_view name, int16_t kind
                          const Records& members) {
   const auto matrix = GetReferenceSetMatrix(part);
   ++matrix->cptLect;
-  const auto design = std::make_shared<Design>();
+  const auto design = MakeShared<Design>();
   design->SetRecordFlags(kind, 3, 0);
   UGS::FillReferenceSet(design, name, matrix, members);
   part.AddToPartTab(UGS::PartList::kReferenceSets, design);
@@ -56,7 +56,7 @@ ShaPtr<Design> AddDesign(UGS::RM_part& part, std::string_view name, int16_t kind
 }
 
 void AddNavigationData(UGS::RM_part& part, ShaPtr<UGS::ASSY_reference_design> design) {
-  const auto navigation = std::make_shared<UGS::MNT_navigation_data>();
+  const auto navigation = MakeShared<UGS::MNT_navigation_data>();
   navigation->navLinks[UGS::MNT_navigation_data::kPlaceOfDesign] = std::move(design);
   navigation->SetRecordFlags(kNavigationData, 3, 0);
   part.AddToPartTab(UGS::PartList::kParameters, navigation);
@@ -79,7 +79,7 @@ void BuildModelReferenceSet(UGS::RM_part& part, const BodyRecords& bodies) {
   if (bodies.solids.empty() && bodies.facetBodies.empty()) return;
   // JT bodies only stand in for members: they don't count.
   const bool hasMembers = !bodies.solids.empty() || !bodies.facetModels.empty();
-  const auto set = std::make_shared<UGS::Assy::ReferenceSet>(hasMembers);
+  const auto set = MakeShared<UGS::Assy::ReferenceSet>(hasMembers);
   set->GetOptPointerValue().SetName("MODEL");
   UGS::Assy::AddMembers(set->solidBodies, bodies.solids);
   UGS::Assy::AddMembers(set->facetBodies, bodies.facetBodies);

@@ -2,7 +2,6 @@
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "ugw/file/StandardBloc.h"
-#include "ugw/om/display/COLOR_table.h"
 #include "ugw/om/feature/CM_part.h"
 #include "ugw/om/part/RM_part.h"
 #include "ugw/writer/AssemblyContent.h"
@@ -14,7 +13,7 @@ namespace {
 
 ShaPtr<Tail1> MakeRecordsTail(const File& file) {
   const StandardBloc& featureBlock = *file.GetBloc<StandardBloc>(BlocType::kCM);
-  return std::make_shared<Tail1>(featureBlock, featureBlock.GetFileName(), "RM", "R");
+  return MakeShared<Tail1>(featureBlock, featureBlock.GetFileName(), "RM", "R");
 }
 
 }  // namespace
@@ -30,8 +29,11 @@ int NewPart::OpenFromSeed(std::span<const std::byte> seed) {
   records = recordBlock->GetPartObject<UGS::RM_part>();
   features = featureBlock->GetPartObject<UGS::CM_part>();
   colors = records ? records->Find<UGS::COLOR_table>() : nullptr;
+  if (!features || !colors) return dtkErrorCorruptedFile;
+  colors->PrepareForSearch();
   recordsTail = MakeRecordsTail(file);
-  return features && colors ? dtkNoError : dtkErrorCorruptedFile;
+  openedBy = std::this_thread::get_id();
+  return dtkNoError;
 }
 
 void NewPart::TakeNameOfEntry(const Dtk_string& path) {

@@ -3,9 +3,11 @@
 
 #include <cstddef>
 #include <span>
+#include <thread>
 
 #include "ugw/file/ExternLinks.h"
 #include "ugw/file/File.h"
+#include "ugw/om/display/COLOR_table.h"
 #include "ugw/writer/FileAccum.h"
 #include "ugw/writer/PartRegistry.h"
 
@@ -13,7 +15,6 @@ namespace Dtk_Ugw {
 
 namespace UGS {
 struct CM_part;
-struct COLOR_table;
 struct RM_part;
 }  // namespace UGS
 
@@ -36,6 +37,8 @@ struct NewPart {
   const PartEntry& entry;  // its name and its components
   File file;               // blocks and bytes; the preferences too
   FileAccum accum;         // emptied once the records are made: a save thread sees no model
+
+  std::thread::id openedBy;  // the thread that read the seed
 
   ShaPtr<UGS::RM_part> records;     // main object of the record manager's block
   ShaPtr<UGS::CM_part> features;    // main object of the modelling block

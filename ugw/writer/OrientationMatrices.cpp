@@ -25,13 +25,13 @@ bool AreSame(const MATRIX& a, const MATRIX& b) {
 
 OrientationMatrices::OrientationMatrices(UGS::RM_part& part) : m_part(part) {
   for (const auto& record : part.GetPartTabList(UGS::PartList::kMatrices)) {
-    auto matrix = std::dynamic_pointer_cast<MATRIX>(record);
+    auto matrix = DynamicCast<MATRIX>(record);
     if (matrix && !Find(*matrix)) Remember(std::move(matrix));
   }
 }
 
 ShaPtr<MATRIX> OrientationMatrices::FindOrCreateMatrix(const Dtk_transfo& frame) {
-  auto matrix = std::make_shared<MATRIX>(frame);
+  auto matrix = MakeShared<MATRIX>(frame);
   if (auto known = Find(*matrix)) return known;
   m_part.AddToPartTab(UGS::PartList::kMatrices, matrix);
   Remember(matrix);

@@ -19,7 +19,7 @@ constexpr int32_t kOpaque = 255;  // as an alpha
 constexpr uint32_t kHighestFont = 7, kSolidFont = 1;
 
 ShaPtr<UGS::ATTRBT> MakeAttributeRecord(const Dtk_MetaData& attribute) {
-  const auto record = std::make_shared<UGS::ATTRBT>();
+  const auto record = MakeShared<UGS::ATTRBT>();
   record->strings4 = {attribute.GetTitle().ToUtf8(), attribute.GetValue().ToUtf8()};
   return record;
 }
@@ -37,8 +37,8 @@ void AddAttributeRecords(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>&
 ShaPtr<Serializable> MakeAttribute(const Dtk_MetaData& attribute) {
   const std::string title = attribute.GetTitle().ToUtf8(), value = attribute.GetValue().ToUtf8();
   const std::string category = attribute.GetCategory().ToUtf8();
-  if (category.empty()) return std::make_shared<UGS::Attr::LWStringTAttribute>(title, value);
-  return std::make_shared<UGS::Attr::LWStringCAttribute>(title, value, category);
+  if (category.empty()) return MakeShared<UGS::Attr::LWStringTAttribute>(title, value);
+  return MakeShared<UGS::Attr::LWStringCAttribute>(title, value, category);
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ void SetUserAttributes(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& a
                        int format) {
   if (format == 45) return AddAttributeRecords(record, attributes);
   if (attributes.IsEmpty()) return;
-  const auto list = std::make_shared<UGS::OM::OptPointerValue>("m_userAttributeList");
+  const auto list = MakeShared<UGS::OM::OptPointerValue>("m_userAttributeList");
   for (const Dtk_MetaDataPtr& attribute : attributes) {
     list->stack.items.push_back(MakeAttribute(*attribute));
   }
@@ -84,10 +84,10 @@ std::optional<uint8_t> GetTranslucency(const Dtk_InfoPtr& info) {
 }
 
 ShaPtr<UGS::Facet::JT::Body> CreateJtBody(UGS::RM_part& part, const Dtk_InfoPtr& info) {
-  const auto body = std::make_shared<UGS::Facet::JT::Body>();
+  const auto body = MakeShared<UGS::Facet::JT::Body>();
   part.AddToPartTab(UGS::PartList::kFacetBodies, body);
-  const auto colors = std::dynamic_pointer_cast<UGS::COLOR_table>(
-      part.GetFirstInPartTab(UGS::PartList::kColorTables));
+  const auto colors =
+      DynamicCast<UGS::COLOR_table>(part.GetFirstInPartTab(UGS::PartList::kColorTables));
   SetDisplayFromInfo(*body, info, colors.get());
   body->Init();
   SetNameFromInfo(*body, info);

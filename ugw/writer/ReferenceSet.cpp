@@ -38,7 +38,7 @@ void WriteBaseReferenceSets(NewPart& part) {
   if (part.accum.referenceSets.empty()) return;
   const auto identity = OrientationMatrices(*part.records).FindOrCreateMatrix(Dtk_transfo());
   for (const auto& [name, members] : part.accum.referenceSets) {
-    const auto set = std::make_shared<UGS::ES_base_reference_set>(!members.empty());
+    const auto set = MakeShared<UGS::ES_base_reference_set>(!members.empty());
     set->SetRecordFlags(0, 3, 0);
     UGS::FillReferenceSet(set, name.ToUtf8(), identity, members);
     part.records->AddToPartTab(UGS::PartList::kReferenceSets, set);
@@ -47,7 +47,7 @@ void WriteBaseReferenceSets(NewPart& part) {
 
 void WriteAssyReferenceSets(NewPart& part) {
   for (const auto& [name, members] : part.accum.referenceSets) {
-    const auto set = std::make_shared<UGS::Assy::ReferenceSet>(!members.empty());
+    const auto set = MakeShared<UGS::Assy::ReferenceSet>(!members.empty());
     set->GetOptPointerValue().SetName(name.ToUtf8());
     UGS::Assy::AddMembers(set->solidBodies, members);
     part.records->AddToPartTab(UGS::PartList::kReferenceSets, set);

@@ -32,30 +32,28 @@ std::vector<int> ShellsOfBody(const Graph& graph) {
 
 // Where the chains of "face" or "edge" begin: that of the body, then those of the shells.
 std::vector<int> ChainStarts(const Graph& graph, const std::vector<int>& shells,
-                             std::string_view field) {
+                             XMT_FieldName field) {
   std::vector<int> starts = {graph.GetNodeRefField(Topology::kBody, field)};
   for (const int shell : shells) starts.push_back(graph.GetNodeRefField(shell, field));
   return starts;
 }
 
-// The same nodes, each once: first those that these chains lead to, in their order.
-std::vector<int> InChainOrder(const Graph& graph, const std::vector<int>& nodes,
-                              const std::vector<int>& chains) {
-  std::vector<int> ordered;
-  ordered.reserve(nodes.size());
+// Visits each of the nodes once: first those that these chains lead to, in their order.
+template <class Visit>
+void InChainOrder(const Graph& graph, const std::vector<int>& nodes, const std::vector<int>& chains,
+                  Visit visit) {
   std::vector<bool> isOpen(static_cast<size_t>(graph.GetNodeCount()));
   for (const int node : nodes) isOpen[static_cast<size_t>(node)] = true;
   const auto follow = [&](int node) {
     // References may lead anywhere.
     for (auto i = static_cast<size_t>(node); i < isOpen.size() && isOpen[i];) {
       isOpen[i] = false;
-      ordered.push_back(static_cast<int>(i));
-      i = static_cast<size_t>(graph.GetNodeRefField(ordered.back(), "next"));
+      visit(static_cast<int>(i));
+      i = static_cast<size_t>(graph.GetNodeRefField(static_cast<int>(i), "next"));
     }
   };
   std::ranges::for_each(chains, follow);
   std::ranges::for_each(nodes, follow);
-  return ordered;
 }
 
 // --- Attributes ---
@@ -225,14 +223,13 @@ void AnalyseTransmitData(const Graph& graph, const Topology& topology, Body& bod
   Definitions definitions(graph);
   const std::vector<int> shells = ShellsOfBody(graph);
   body.faces.reserve(topology.faces.size());
-  for (const int node : InChainOrder(graph, topology.faces, ChainStarts(graph, shells, "face"))) {
-    body.faces.push_back(AnalyseFace(graph, definitions, node));
-  }
+  InChainOrder(graph, topology.faces, ChainStarts(graph, shells, "face"),
+               [&](int node) { body.faces.push_back(AnalyseFace(graph, definitions, node)); });
   body.edges.reserve(topology.edges.size());
   int32_t number = 0;
-  for (const int node : InChainOrder(graph, topology.edges, ChainStarts(graph, shells, "edge"))) {
+  InChainOrder(graph, topology.edges, ChainStarts(graph, shells, "edge"), [&](int node) {
     body.edges.push_back(AnalyseEdge(graph, definitions, node, ++number));
-  }
+  });
 }
 
 }  // namespace Dtk_Ugw::Parasolid::SAnalyse

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "sources/util/BaseTypes/LargePages.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
 #include "sources/util/BaseTypes/values/Dtk_RGB.h"
 #include "sources/util/Handles.h"
@@ -23,16 +24,16 @@ struct Common {
 
 struct Face : Common {
   UGS::Solid::SurfaceKind kind = UGS::Solid::SurfaceKind::kOther;
-  int32_t faceNumber = 0;    // from 1 on
-  Dtk_RGB colour;            // undefined unless the transmit data has one
-  double translucency = -1;  // 0 to 1; -1 when unknown
-  ShaPtr<UGS::Solid::Face> solidFace;
+  int32_t faceNumber = 0;                 // from 1 on
+  Dtk_RGB colour;                         // undefined unless the transmit data has one
+  double translucency = -1;               // 0 to 1; -1 when unknown
+  UGS::Solid::Face* solidFace = nullptr;  // held by the record of the body
 };
 
 struct Edge : Common {
   UGS::Solid::CurveKind kind = UGS::Solid::CurveKind::kOther;
-  int32_t edgeNumber = 0;  // from 1 on
-  ShaPtr<UGS::Solid::Edge> solidEdge;
+  int32_t edgeNumber = 0;                 // from 1 on
+  UGS::Solid::Edge* solidEdge = nullptr;  // likewise
 };
 
 struct Body : Common {
@@ -41,8 +42,8 @@ struct Body : Common {
   Dtk_Box box;                                 // in metres; empty when the data don't tell it
   int32_t featureId = 0, bodyReferenceId = 0;  // tags of its feature and body reference
   ParasolidNID groupNodeId = 0;                // of the group that stands for the feature
-  std::vector<Face> faces;
-  std::vector<Edge> edges;
+  Dtk_LargeVector<Face> faces;
+  Dtk_LargeVector<Edge> edges;
   ShaPtr<UGS::Solid::Body> solidBody;
 };
 

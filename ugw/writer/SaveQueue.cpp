@@ -1,5 +1,7 @@
 #include "ugw/writer/SaveQueue.h"
 
+#include <algorithm>
+#include <chrono>
 #include <system_error>
 #include <utility>
 
@@ -9,6 +11,7 @@ namespace Dtk_Ugw {
 namespace {
 
 constexpr size_t kWaitingPerWorker = 2;
+constexpr std::chrono::milliseconds kLongWait(5);
 
 int CodeOf(const SaveQueue::Save& save) {
   try {
@@ -22,18 +25,20 @@ int CodeOf(const SaveQueue::Save& save) {
 
 SaveQueue::~SaveQueue() { Finish(); }
 
-void SaveQueue::Add(const Dtk_string& path, Save save) {
-  if (m_workers.size() < m_workerCount) StartWorker();
+void SaveQueue::Add(const Dtk_string& path, Save save, std::thread::id bestWorker) {
+  if (m_workers.empty() || m_workers.size() + 1 < m_workerCount) StartWorker();
   if (m_workers.empty()) {
     Run(path, save);
     return;
   }
-  {
-    std::unique_lock lock(m_mutex);
-    m_hasRoom.wait(lock, [this] { return m_waiting.size() < kWaitingPerWorker * m_workerCount; });
-    m_waiting.push_back({path, std::move(save)});
+  std::unique_lock lock(m_mutex);
+  const auto hasRoom = [this] { return m_waiting.size() < kWaitingPerWorker * m_workerCount; };
+  if (!m_hasRoom.wait_for(lock, kLongWait, hasRoom)) {
+    StartWorker();
+    m_hasRoom.wait(lock, hasRoom);
   }
-  m_hasJob.notify_one();
+  m_waiting.push_back({path, std::move(save), bestWorker});
+  if (!m_idle.empty()) WakeUp(bestWorker);
 }
 
 bool SaveQueue::Run(const Dtk_string& path, const Save& save) {
@@ -48,8 +53,9 @@ void SaveQueue::Finish() {
   {
     const std::lock_guard lock(m_mutex);
     m_isFinishing = true;
+    while (!m_idle.empty()) WakeUp({});
+    if (!m_waiting.empty()) StartWorker();
   }
-  m_hasJob.notify_all();
   for (std::thread& worker : m_workers) worker.join();
   m_workers.clear();
   m_isFinishing = false;
@@ -61,6 +67,7 @@ SaveFailure SaveQueue::GetFirstFailure() const {
 }
 
 void SaveQueue::StartWorker() {
+  if (m_workers.size() == m_workerCount) return;
   try {
     m_workers.emplace_back(&SaveQueue::Work, this);
   } catch (const std::system_error&) {
@@ -69,16 +76,32 @@ void SaveQueue::StartWorker() {
 }
 
 void SaveQueue::Work() {
-  while (true) {
-    std::unique_lock lock(m_mutex);
-    m_hasJob.wait(lock, [this] { return !m_waiting.empty() || m_isFinishing; });
-    if (m_waiting.empty()) return;
-    const Job job = std::move(m_waiting.front());
-    m_waiting.pop_front();
-    lock.unlock();
-    m_hasRoom.notify_one();
-    Run(job.path, job.save);
+  while (const std::optional<Job> job = WaitForJob()) Run(job->path, job->save);
+}
+
+// Nothing when the queue is finished.
+std::optional<SaveQueue::Job> SaveQueue::WaitForJob() {
+  IdleWorker self;
+  std::unique_lock lock(m_mutex);
+  while (m_waiting.empty()) {
+    if (m_isFinishing) return std::nullopt;
+    m_idle.push_back(&self);
+    self.wakeUp.wait(lock, [&] { return std::ranges::count(m_idle, &self) == 0; });
   }
+  auto job = std::ranges::find(m_waiting, self.id, &Job::bestWorker);
+  if (job == m_waiting.end()) job = m_waiting.begin();
+  Job taken = std::move(*job);
+  m_waiting.erase(job);
+  m_hasRoom.notify_one();
+  return taken;
+}
+
+// That one if it is idle, else the one that has been idle for the shortest time.
+void SaveQueue::WakeUp(std::thread::id bestWorker) {
+  auto worker = std::ranges::find(m_idle, bestWorker, &IdleWorker::id);
+  if (worker == m_idle.end()) --worker;
+  (*worker)->wakeUp.notify_one();
+  m_idle.erase(worker);
 }
 
 }  // namespace Dtk_Ugw

@@ -43,30 +43,30 @@ std::optional<Solid::Body::Box> StoredBox(const Dtk_Box& box) {
 }  // namespace
 
 void BuildSolidBodyRecords(NewPart& part, Body& body) {
-  body.solidBody = std::make_shared<Solid::Body>(body.block, body.kind);
+  body.solidBody = MakeShared<Solid::Body>(body.block, body.kind);
   part.records->AddToPartTab(kSolids, body.solidBody);
 
-  std::vector<ShaPtr<Solid::Face>> faces;
+  UGS::OM::StorableObjects content;
+  content.reserve(body.faces.size() + body.edges.size());
+  const auto add = [&](ShaPtr<Solid::SubBody> record, const Dtk_InfoPtr& info) {
+    SetAttributesFromInfo(part, *record, info);
+    part.records->AddToPartTab(kSolids, record);
+    content.push_back(std::move(record));
+  };
   for (Face& face : body.faces) {
-    const auto record =
-        std::make_shared<Solid::Face>(body.block, body.solidBody, face.nodeId, face.kind);
+    auto record = MakeShared<Solid::Face>(body.block, body.solidBody, face.nodeId, face.kind);
     record->translucency = TranslucencyOf(face);
-    SetAttributesFromInfo(part, *record, face.info);
-    part.records->AddToPartTab(kSolids, record);
-    faces.push_back(face.solidFace = record);
+    face.solidFace = record.get();
+    add(std::move(record), face.info);
   }
-
-  std::vector<ShaPtr<Solid::Edge>> edges;
   for (Edge& edge : body.edges) {
-    const auto record =
-        std::make_shared<Solid::Edge>(body.block, body.solidBody, edge.nodeId, edge.kind);
-    SetAttributesFromInfo(part, *record, edge.info);
-    part.records->AddToPartTab(kSolids, record);
-    edges.push_back(edge.solidEdge = record);
+    auto record = MakeShared<Solid::Edge>(body.block, body.solidBody, edge.nodeId, edge.kind);
+    edge.solidEdge = record.get();
+    add(std::move(record), edge.info);
   }
 
   SetBodyNameFromInfo(*body.solidBody, body.info);
-  body.solidBody->InitContent(faces, edges, StoredBox(body.box));
+  body.solidBody->InitContent(std::move(content), StoredBox(body.box));
   SetAttributesFromInfo(part, *body.solidBody, body.info);
 }
 

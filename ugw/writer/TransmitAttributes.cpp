@@ -16,7 +16,7 @@ namespace {
 // The attribute sets of the entities of a class go to the items with their ids; with an id that
 // several have, the last one's.
 template <class T, class Item>
-void AttachInfos(std::vector<Item>& items, const Dtk_Body& source) {
+void AttachInfos(Dtk_LargeVector<Item>& items, const Dtk_Body& source) {
   std::map<int32_t, Dtk_InfoPtr> infos;
   for (const Dtk_SmartPtr<T>& entity : source.GetEntities<T>()) {
     if (entity->GetInfo()) infos[entity->GetInfo()->GetId()] = entity->GetInfo();

@@ -23,8 +23,7 @@ struct CurveRecord {
 };
 
 CurveRecord WriteWireLine(const Dtk_Curve& line) {
-  return {PartList::kLines,
-          std::make_shared<WireFrame::Line>(line.GetStartPoint(), line.GetEndPoint())};
+  return {PartList::kLines, MakeShared<WireFrame::Line>(line.GetStartPoint(), line.GetEndPoint())};
 }
 
 // Lists a matrix of its own. An arc in a part always runs towards the larger angle.
@@ -33,7 +32,7 @@ CurveRecord WriteWireEllipse(NewPart& part, const Dtk_Ellipse& ellipse) {
   // and would move a centre that lies far out.
   const Dtk_dir x = ellipse.GetXDirection(), y = ellipse.GetYDirection().GetNormalized();
   const Dtk_dir z = x.CrossProduct(y), centre(ellipse.GetCenterPoint());
-  const auto orientation = std::make_shared<MATRIX>(Dtk_transfo(x, y, z, {}));
+  const auto orientation = MakeShared<MATRIX>(Dtk_transfo(x, y, z, {}));
   part.records->AddToPartTab(PartList::kMatrices, orientation);
 
   const auto [start, end] = std::minmax({ellipse.GetParamMin(), ellipse.GetParamMax()});
@@ -43,9 +42,9 @@ CurveRecord WriteWireEllipse(NewPart& part, const Dtk_Ellipse& ellipse) {
       .minorRadius = ellipse.GetMinorRadius(),
       .angles = {start, end}};
   if (shape.majorRadius == shape.minorRadius) {
-    return {PartList::kArcs, std::make_shared<ARC>(shape, orientation)};
+    return {PartList::kArcs, MakeShared<ARC>(shape, orientation)};
   }
-  return {PartList::kEllipses, std::make_shared<ELLIPSE>(shape, orientation)};
+  return {PartList::kEllipses, MakeShared<ELLIPSE>(shape, orientation)};
 }
 
 CurveRecord WriteWireBCurve(const Dtk_NurbsCurve& curve, int format) {
@@ -57,7 +56,7 @@ CurveRecord WriteWireBCurve(const Dtk_NurbsCurve& curve, int format) {
     shape.poles.insert(shape.poles.end(),
                        {weight * pole.x, weight * pole.y, weight * pole.z, weight});
   }
-  return {PartList::kSplines, std::make_shared<BCURVE>(shape, format)};
+  return {PartList::kSplines, MakeShared<BCURVE>(shape, format)};
 }
 
 CurveRecord MakeCurveRecord(NewPart& part, const Dtk_Curve& curve) {
@@ -82,7 +81,7 @@ void WriteWireCurve(NewPart& part, WireCurveItem& item, const Dtk_InfoPtr& bodyI
 }
 
 void WriteWirePoint(NewPart& part, WirePointItem& item, const Dtk_InfoPtr& bodyInfo) {
-  item.record = std::make_shared<POINT>(item.point->GetPoint());
+  item.record = MakeShared<POINT>(item.point->GetPoint());
   ListGeometryRecord(part, PartList::kPoints, item.record, item.info);
   NameRecordFromInfo(*item.record, item.info, bodyInfo);
 }

@@ -36,23 +36,23 @@ void WriteAxisSystem(NewPart& part, AxisSystemItem& item, OrientationMatrices& m
   for (size_t i = 0; i < item.planes.size(); ++i) {
     const Dtk_transfo frame = FrameOfPlane(system, i);
     item.planes[i] =
-        std::make_shared<DPLANE>(origin, matrices.FindOrCreateMatrix(frame),
-                                 part.FromMillimetres(kPlaneHalfSize), DPLANE::Use::kOfAxisSystem);
+        MakeShared<DPLANE>(origin, matrices.FindOrCreateMatrix(frame),
+                           part.FromMillimetres(kPlaneHalfSize), DPLANE::Use::kOfAxisSystem);
     SetDisplayFromInfo(*item.planes[i], info, part.colors.get());
     part.records->AddToPartTab(PartList::kDatumPlanes, item.planes[i]);
 
     const Dtk_Axis axis{origin, part.FromMillimetres(kAxisLength) * frame.GetXdir()};
-    item.axes[i] = std::make_shared<DAXIS>(axis, static_cast<int32_t>(i + 1));
+    item.axes[i] = MakeShared<DAXIS>(axis, static_cast<int32_t>(i + 1));
     SetDisplayFromInfo(*item.axes[i], info, part.colors.get());
     part.records->AddToPartTab(PartList::kDatumAxes, item.axes[i]);
   }
 
   const Dtk_transfo frame = FrameOfPlane(system, 0);
-  part.records->AddToPartTab(PartList::kTransforms, std::make_shared<XFORM>(frame));
-  part.records->AddToPartTab(PartList::kScalars, std::make_shared<SCALAR>(1.0));
-  item.origin = std::make_shared<POINT>(origin);
+  part.records->AddToPartTab(PartList::kTransforms, MakeShared<XFORM>(frame));
+  part.records->AddToPartTab(PartList::kScalars, MakeShared<SCALAR>(1.0));
+  item.origin = MakeShared<POINT>(origin);
   part.records->AddToPartTab(PartList::kPoints, item.origin);
-  item.csys = std::make_shared<CSYSTEM>(matrices.FindOrCreateMatrix(frame), origin);
+  item.csys = MakeShared<CSYSTEM>(matrices.FindOrCreateMatrix(frame), origin);
   ListGeometryRecord(part, PartList::kCoordinateSystems, item.csys, info);
 }
 
@@ -73,13 +73,12 @@ void TurnDrawingControlToFirstLayout(RM_part& records) {
 template <class Reference, class Record>
 ShaPtr<CM_LIST> MakeAxisSystemReferences(const NewPart& part, const ShaPtr<FEATURE_RECORD>& feature,
                                          const std::array<ShaPtr<Record>, 3>& records) {
-  std::vector<ShaPtr<OM::StorableObject>> references;
+  OM::StorableObjects references;
   int32_t number = 3;
   for (const auto& record : records) {
-    references.push_back(
-        std::make_shared<Reference>(LinkToRecord(part, record), feature, number--));
+    references.push_back(MakeShared<Reference>(LinkToRecord(part, record), feature, number--));
   }
-  return CM_LIST::MakeList(references);
+  return CM_LIST::MakeList(std::move(references));
 }
 
 void WriteAxisSystemFeature(NewPart& part, const AxisSystemItem& item) {
@@ -115,11 +114,11 @@ void WriteDatumPlane(NewPart& part, DatumPlaneItem& item, OrientationMatrices& m
   const Dtk_transfo frame = FrameOf(*item.surface);
   const ShaPtr<MATRIX> orientation = matrices.FindOrCreateMatrix(frame);
   if (item.surface->HasDomain()) {
-    item.record = std::make_shared<DPLANE>(frame.GetOrigin(), orientation,
-                                           ExtentInFrame(*item.surface, frame));
+    item.record =
+        MakeShared<DPLANE>(frame.GetOrigin(), orientation, ExtentInFrame(*item.surface, frame));
   } else {
-    item.record = std::make_shared<DPLANE>(
-        frame.GetOrigin(), orientation, part.FromMillimetres(kPlaneHalfSize), DPLANE::Use::kFree);
+    item.record = MakeShared<DPLANE>(frame.GetOrigin(), orientation,
+                                     part.FromMillimetres(kPlaneHalfSize), DPLANE::Use::kFree);
   }
   ListGeometryRecord(part, PartList::kDatumPlanes, item.record, item.info);
 }
@@ -127,12 +126,12 @@ void WriteDatumPlane(NewPart& part, DatumPlaneItem& item, OrientationMatrices& m
 void WriteDatumAxis(NewPart& part, DatumAxisItem& item) {
   constexpr int32_t kOfNoSystem = 0;
   const Dtk_Axis axis{item.line->GetOrigin(), item.line->GetDirection()};
-  item.record = std::make_shared<DAXIS>(axis, kOfNoSystem);
+  item.record = MakeShared<DAXIS>(axis, kOfNoSystem);
   ListGeometryRecord(part, PartList::kDatumAxes, item.record, item.info);
 }
 
 void WriteDatumPoint(NewPart& part, DatumPointItem& item) {
-  item.record = std::make_shared<POINT>(item.point->GetPoint());
+  item.record = MakeShared<POINT>(item.point->GetPoint());
   ListGeometryRecord(part, PartList::kPoints, item.record, item.info);
 }
 

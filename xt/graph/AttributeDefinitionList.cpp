@@ -21,7 +21,7 @@ std::vector<int> AttributeDefinitionList::AttributesOf(int definition) const {
   std::vector<int> chain;
   for (int link = first == firsts.end() ? 0 : *first; m_graph.HasNode(link);
        link = m_graph.GetNodeRefField(link, "next_of_type")) {
-    if (chain.size() == m_graph.Graph().positions.size()) break;  // it runs into itself
+    if (std::ssize(chain) == m_graph.GetNodeCount()) break;  // it runs into itself
     chain.push_back(link);
   }
   return chain;

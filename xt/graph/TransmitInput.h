@@ -53,11 +53,11 @@ class BinaryInput {
 
   // Stores the fields in a record and answers the place behind them.
   std::byte* FixedFields(int, const XMT_SchemaNodeType& type, std::byte* to) {
-    for (const XMT_SchemaNodeType::Run& run : type.FixedRuns()) to = Numbers(run, to);
-    return to;
+    return Runs(type.FixedRuns(), to);
   }
   std::byte* Elements(int, const XMT_SchemaField& field, size_t count, std::byte* to) {
-    return Numbers({field.type.coding, field.type.numbers * count}, to);
+    const XMT_SchemaNodeType::Run run{field.type.coding, field.type.numbers * count};
+    return Runs({&run, 1}, to);
   }
 
  private:
@@ -73,36 +73,23 @@ class BinaryInput {
     return InOrder<kOrder>(LoadNumber<Unsigned>(Take(sizeof(Unsigned))));
   }
 
-  template <class Unsigned>
-  std::byte* Copy(size_t count, std::byte* to) {
-    const std::byte* from = Take(count * sizeof(Unsigned));
-    for (size_t i = 0; i < count; ++i, from += sizeof(Unsigned)) {
-      to = StoreNumber(to, InOrder<kOrder>(LoadNumber<Unsigned>(from)));
-    }
+  // Reads with a copy, which stays in registers: any byte that is stored might be one of *this.
+  [[gnu::flatten]] std::byte* Runs(std::span<const XMT_SchemaNodeType::Run> runs, std::byte* to) {
+    BinaryInput input = *this;
+    for (const XMT_SchemaNodeType::Run run : runs) to = input.Numbers(run, to);
+    *this = input;
     return to;
   }
 
-  std::byte* Numbers(const XMT_SchemaNodeType::Run& run, std::byte* to) {
-    switch (run.coding) {
-      case XMT_Coding::kByte:
-        return Copy<uint8_t>(run.count, to);
-      case XMT_Coding::kInt16:
-        return Copy<uint16_t>(run.count, to);
-      case XMT_Coding::kInt32:
-        return Copy<uint32_t>(run.count, to);
-      case XMT_Coding::kReal:
-        return Copy<uint64_t>(run.count, to);
-      case XMT_Coding::kReference:
-        for (size_t i = 0; i < run.count; ++i) {
-          const int node = Reference();
-          m_highestReference = std::max(m_highestReference, node);
-          to = StoreNumber(to, node);
-        }
-        return to;
-      case XMT_Coding::kAbsent:
-        break;
+  std::byte* Numbers(XMT_SchemaNodeType::Run run, std::byte* to) {
+    if (run.coding == XMT_Coding::kAbsent) return to + run.Size();
+    if (run.coding != XMT_Coding::kReference) return CopyInOrder<kOrder>(run, Take(run.Size()), to);
+    for (size_t i = 0; i < run.count; ++i) {
+      const int node = Reference();
+      m_highestReference = std::max(m_highestReference, node);
+      to = StoreNumber(to, node);
     }
-    return to + run.count * XMT_CodingSize(run.coding);
+    return to;
   }
 
   std::span<const std::byte> m_left;

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
+#include "sources/util/BaseTypes/GrowingBytes.h"
 #include "sources/util/BaseTypes/text/NumberText.h"
-#include "xt/graph/LargePages.h"
 #include "xt/graph/NodeTypes.h"
 #include "xt/graph/RecordBytes.h"
 #include "xt/graph/TextEscapes.h"
@@ -21,78 +21,68 @@
 // Big-endian values.
 class BinaryOutput {
  public:
-  // Begins with the header section. There must be room for all that follows.
+  // Begins with the header section. What follows is likely to fit into the room.
   BinaryOutput(std::string_view header, size_t room) {
-    ReserveInLargePages(m_bytes, header.size() + room);
-    m_bytes.resize(header.size() + room);
-    m_to = m_bytes.data();
+    m_bytes.Reserve(header.size() + room);
     Characters(header);
   }
 
-  std::vector<std::byte> Take() {
-    m_bytes.resize(static_cast<size_t>(m_to - m_bytes.data()));
-    return std::move(m_bytes);
-  }
+  std::vector<std::byte> Take() { return m_bytes.Take(); }
 
   void FormatLetter() { Characters("PS"); }
   void Characters(std::string_view text) {
-    m_to = std::ranges::copy(std::as_bytes(std::span(text)), m_to).out;
+    std::ranges::copy(std::as_bytes(std::span(text)), m_bytes.Extend(text.size()));
   }
   void Byte(size_t number) { Number(static_cast<uint8_t>(number)); }
   void Logical(bool value) { Byte(value); }
   void Int16(int number) { Number(static_cast<uint16_t>(number)); }
   void Int32(int number) { Number(static_cast<uint32_t>(number)); }
-  void Reference(int node) {
-    if (node < kReferenceBase) return Int16(node + 1);
-    Int16(-(node % kReferenceBase) - 1);
-    Int16(node / kReferenceBase);
-  }
+  void Reference(int node) { m_bytes.EndAt(StoreReference(m_bytes.Room(sizeof node), node)); }
 
-  // Each writes from a place in the records and answers the place behind.
+  // Each writes from a place in the records and answers the place behind. No number takes more
+  // room in the data than there.
   const std::byte* FixedFields(int, const XMT_SchemaNodeType& type, const std::byte* from) {
-    for (const XMT_SchemaNodeType::Run& run : type.FixedRuns()) from = Numbers(run, from);
+    std::byte* to = m_bytes.Room(type.FixedSize());
+    for (const XMT_SchemaNodeType::Run run : type.FixedRuns()) {
+      to = StoreRun(to, run, from);
+      from += run.Size();
+    }
+    m_bytes.EndAt(to);
     return from;
   }
   const std::byte* Elements(int, const XMT_SchemaField& field, size_t count,
                             const std::byte* from) {
-    return Numbers({field.type.coding, field.type.numbers * count}, from);
+    const XMT_SchemaNodeType::Run run{field.type.coding, field.type.numbers * count};
+    m_bytes.EndAt(StoreRun(m_bytes.Room(run.Size()), run, from));
+    return from + run.Size();
   }
 
  private:
   template <class Unsigned>
   void Number(Unsigned number) {
-    m_to = StoreNumber(m_to, InOrder<std::endian::big>(number));
+    StoreNumber(m_bytes.Extend(sizeof number), InOrder<std::endian::big>(number));
   }
 
-  template <class Unsigned>
-  const std::byte* Copy(size_t count, const std::byte* from) {
-    for (; count > 0; --count, from += sizeof(Unsigned)) Number(LoadNumber<Unsigned>(from));
-    return from;
+  // Each answers the place behind what it has stored.
+  static std::byte* StoreReference(std::byte* to, int node) {
+    const auto stored = [](int half) {
+      return InOrder<std::endian::big>(static_cast<uint16_t>(half));
+    };
+    if (node < kReferenceBase) return StoreNumber(to, stored(node + 1));
+    to = StoreNumber(to, stored(-(node % kReferenceBase) - 1));
+    return StoreNumber(to, stored(node / kReferenceBase));
   }
 
-  const std::byte* Numbers(const XMT_SchemaNodeType::Run& run, const std::byte* from) {
-    switch (run.coding) {
-      case XMT_Coding::kByte:
-        return Copy<uint8_t>(run.count, from);
-      case XMT_Coding::kInt16:
-        return Copy<uint16_t>(run.count, from);
-      case XMT_Coding::kInt32:
-        return Copy<uint32_t>(run.count, from);
-      case XMT_Coding::kReal:
-        return Copy<uint64_t>(run.count, from);
-      case XMT_Coding::kReference:
-        for (size_t i = 0; i < run.count; ++i, from += sizeof(int)) {
-          Reference(LoadNumber<int>(from));
-        }
-        return from;
-      case XMT_Coding::kAbsent:
-        break;
+  static std::byte* StoreRun(std::byte* to, XMT_SchemaNodeType::Run run, const std::byte* from) {
+    if (run.coding == XMT_Coding::kAbsent) return to;
+    if (run.coding != XMT_Coding::kReference) return CopyInOrder<std::endian::big>(run, from, to);
+    for (size_t i = 0; i < run.count; ++i) {
+      to = StoreReference(to, LoadNumber<int>(from + i * sizeof(int)));
     }
-    return from + run.count * XMT_CodingSize(run.coding);
+    return to;
   }
 
-  std::vector<std::byte> m_bytes;
-  std::byte* m_to;
+  Dtk_GrowingBytes m_bytes;
 };
 
 // Lines of at most 80 characters, none of which ends with a blank: readers drop those.

@@ -2,17 +2,13 @@
 
 #include <algorithm>
 #include <bitset>
-#include <limits>
 #include <utility>
 
-#include "xt/graph/LargePages.h"
 #include "xt/graph/NodeTypes.h"
 #include "xt/graph/SchemaStore.h"
 #include "xt/graph/TransmitInput.h"
 
 namespace {
-
-constexpr size_t kNowhere = std::numeric_limits<size_t>::max();
 
 constexpr std::string_view kLineBreaks = "\r\n";
 
@@ -85,7 +81,7 @@ class GraphReader {
     LoadSchema();
     const int32_t userFields = m_input.Int32();
     if (userFields < 0 || static_cast<size_t>(userFields) > m_input.Left()) throw ReadFault();
-    ReserveInLargePages(m_graph.records, m_size + m_size / 2);
+    Reserve();
     while (ReadNode()) {
       for (int i = 0; i < userFields; ++i) m_input.Int32();
     }
@@ -100,6 +96,13 @@ class GraphReader {
     return m_input.Characters(static_cast<size_t>(length));
   }
   std::string ShortText() { return m_input.Characters(m_input.Byte()); }
+
+  // Enough for most data, and for the nodes that are added to them. What isn't used costs nothing.
+  void Reserve() {
+    constexpr size_t kSmallNode = 24;  // bytes of data
+    m_graph.records.Reserve(2 * m_size);
+    m_graph.nodes.reserve(m_size / kSmallNode);
+  }
 
   // "SCH_", the version and the number of the schema. Data with differences also name the schema
   // that these change.
@@ -141,10 +144,8 @@ class GraphReader {
   // Fields may name nodes that the modeller didn't transmit. A node that is added later must not
   // get such an index.
   void ReserveNamedIndices() {
-    std::vector<size_t>& positions = m_graph.positions;
     const auto highest = static_cast<size_t>(m_input.HighestReference());
-    const size_t nowhere = positions[0];
-    if (highest >= positions.size() && highest <= m_size) positions.resize(highest + 1, nowhere);
+    if (highest >= m_graph.nodes.size() && highest <= m_size) m_graph.nodes.resize(highest + 1);
   }
 
   // False at the terminator.
@@ -165,25 +166,19 @@ class GraphReader {
   }
 
   void AddNode(int type, int node) {
-    std::vector<size_t>& positions = m_graph.positions;
+    auto& nodes = m_graph.nodes;
     const auto index = static_cast<size_t>(node);  // -1 becomes too large as well
     if (index > m_size || (index == 0) != (type == kXmtTerminator)) throw ReadFault();
-    if (index >= positions.size()) positions.resize(index + 1, kNowhere);
-    if (positions[index] != kNowhere) throw ReadFault();
-    positions[index] = m_graph.records.size();
-    if (index == 0) std::ranges::replace(positions, kNowhere, positions[0]);
+    while (index >= nodes.size()) nodes.emplace_back();
+    if (nodes[index].type != kXmtTerminator) throw ReadFault();
+    nodes[index] = {type, m_graph.records.size()};
   }
 
   void ReadFields(int type, const XMT_SchemaNodeType& definition, const XMT_SchemaField* variable,
                   uint32_t count) {
-    constexpr size_t kRecordHead = sizeof(uint8_t) + sizeof(count);
-    std::vector<std::byte>& records = m_graph.records;
-    const size_t position = records.size();
     const size_t size = definition.RecordSize(count);
-    if (size > kRecordHead + Input::kMostGrowth * m_input.Left()) throw ReadFault();
-    records.resize(position + size);
-    std::byte* to = StoreNumber(&records[position], static_cast<uint8_t>(type));
-    to = m_input.FixedFields(type, definition, to);
+    if (size > sizeof(count) + Input::kMostGrowth * m_input.Left()) throw ReadFault();
+    std::byte* to = m_input.FixedFields(type, definition, m_graph.records.Extend(size));
     if (!variable || !variable->isStored) return;
     m_input.Elements(type, *variable, count, StoreNumber(to, count));
   }

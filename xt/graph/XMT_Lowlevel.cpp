@@ -4,7 +4,6 @@
 
 #include "sources/util/BaseTypes/files/ByteRuns.h"
 #include "sources/util/BaseTypes/files/FilePaths.h"
-#include "xt/graph/RecordBytes.h"
 #include "xt/graph/TransmitReader.h"
 
 namespace {
@@ -29,19 +28,9 @@ std::string XMT_Lowlevel::GetTypeName(int nodeType) const {
   return type ? type->Name() : std::string();
 }
 
-std::optional<XMT_Field> XMT_Lowlevel::FindField(int node, std::string_view name) const {
-  const auto& type = m_graph.schema[GetNodeType(node)];
-  const XMT_SchemaField* field = type ? type->FindField(name) : nullptr;
-  if (!field || !field->isStored) return std::nullopt;
-  const size_t position = m_graph.positions[static_cast<size_t>(node)] + 1 + field->offset;
-  if (!field->IsVariable()) return XMT_Field{position, field->FixedCount(), field->type};
-  const auto count = LoadNumber<uint32_t>(&m_graph.records[position]);
-  return XMT_Field{position + sizeof count, count, field->type};
-}
-
 int XMT_Lowlevel::GetVariableCount(int node) const {
   const auto& type = m_graph.schema[GetNodeType(node)];
   const XMT_SchemaField* variable = type ? type->VariableField() : nullptr;
-  const auto field = variable ? FindField(node, variable->name) : std::nullopt;
+  const auto field = variable ? FindField(node, variable->key) : std::nullopt;
   return field ? static_cast<int>(field->count) : 0;
 }

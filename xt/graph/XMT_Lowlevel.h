@@ -11,8 +11,11 @@
 #include <utility>
 #include <vector>
 
+#include "sources/util/BaseTypes/GrowingBytes.h"
+#include "sources/util/BaseTypes/LargePages.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
 #include "xt/graph/NodeTypes.h"
+#include "xt/graph/RecordBytes.h"
 #include "xt/graph/XMT_Schema.h"
 
 // What reading transmit data can end with.
@@ -27,7 +30,17 @@ enum XMT_ReadStatus : int {
   kXmtUnknownForm = -107,     // neither text nor one of the binary forms
 };
 
-// What a graph is made of. Records and positions only grow.
+// The type is here so that a search through all nodes needn't touch their records.
+struct XMT_Node {
+  XMT_Node() = default;  // one that is deleted, or never was
+  XMT_Node(int nodeType, size_t place)
+      : position(place & ((uint64_t{1} << 56) - 1)), type(static_cast<uint8_t>(nodeType)) {}
+
+  uint64_t position : 56 = 0;  // where its record begins
+  uint8_t type = kXmtTerminator;
+};
+
+// What a graph is made of. Records and nodes only grow.
 struct XMT_Graph {
   std::string version;                                            // "28.01.194"
   std::string schemaKey;                                          // "SCH_2801194_18007"
@@ -35,12 +48,9 @@ struct XMT_Graph {
   std::vector<std::pair<std::string, std::string>> headerFields;  // of the text before the data
   XMT_Schema schema;
 
-  // One after another: a byte with the node type, then the fields as the schema lays them out, in
-  // the machine's byte order.
-  std::vector<std::byte> records;
-  // Where the record of each node begins. Node 0 is the terminator (node type 1); a node that lies
-  // where node 0 lies is deleted, or never was.
-  std::vector<size_t> positions;
+  // One after another: the fields as the schema lays them out, in the machine's byte order.
+  Dtk_GrowingBytes records;
+  Dtk_LargeVector<XMT_Node> nodes;  // by index; node 0 is the terminator (node type 1)
 };
 
 // A field of one node. It stays valid while the graph grows.
@@ -63,15 +73,15 @@ class XMT_Lowlevel {
 
   int Status() const { return m_status; }  // 0 or one of XMT_ReadStatus
 
-  int GetNodeCount() const { return static_cast<int>(m_graph.positions.size()); }  // with node 0
+  int GetNodeCount() const { return static_cast<int>(m_graph.nodes.size()); }  // with node 0
   // 0 beyond the last index; 1 for a node that was deleted, or that the data left out.
   int GetNodeType(int node) const {
     if (node < 0 || node >= GetNodeCount()) return 0;
-    return std::to_integer<int>(m_graph.records[m_graph.positions[static_cast<size_t>(node)]]);
+    return m_graph.nodes[static_cast<size_t>(node)].type;
   }
   bool HasNode(int node) const { return GetNodeType(node) > kXmtTerminator; }
   std::string GetTypeName(int nodeType) const;
-  std::optional<XMT_Field> FindField(int node, std::string_view name) const;
+  std::optional<XMT_Field> FindField(int node, XMT_FieldName name) const;
   int GetVariableCount(int node) const;  // elements of the field whose length differs, else 0
 
   const XMT_Graph& Graph() const { return m_graph; }
@@ -84,3 +94,13 @@ class XMT_Lowlevel {
  private:
   int m_status;
 };
+
+inline std::optional<XMT_Field> XMT_Lowlevel::FindField(int node, XMT_FieldName name) const {
+  const auto& type = m_graph.schema[GetNodeType(node)];
+  const XMT_SchemaField* field = type ? type->FindField(name) : nullptr;
+  if (!field || !field->isStored) return std::nullopt;
+  const size_t position = m_graph.nodes[static_cast<size_t>(node)].position + field->offset;
+  if (!field->IsVariable()) return XMT_Field{position, field->FixedCount(), field->type};
+  const auto count = LoadNumber<uint32_t>(&m_graph.records[position]);
+  return XMT_Field{position + sizeof count, count, field->type};
+}

@@ -82,22 +82,20 @@ void StoreAs(XMT_Coding coding, Number number, std::byte* to) {
 
 }  // namespace
 
-int32_t XMT_Lowlevel_Accessors::GetIntField(int node, std::string_view field) const {
+int32_t XMT_Lowlevel_Accessors::GetIntField(int node, XMT_FieldName field) const {
   return FirstOf<int32_t>(m_graph, FindField(node, field));
 }
 
-std::optional<bool> XMT_Lowlevel_Accessors::GetLogicalField(int node,
-                                                            std::string_view field) const {
+std::optional<bool> XMT_Lowlevel_Accessors::GetLogicalField(int node, XMT_FieldName field) const {
   if (IsFieldMissing(node, field)) return std::nullopt;
   return GetIntField(node, field) != 0;
 }
 
-double XMT_Lowlevel_Accessors::GetRealField(int node, std::string_view field) const {
+double XMT_Lowlevel_Accessors::GetRealField(int node, XMT_FieldName field) const {
   return FirstOf<double>(m_graph, FindField(node, field));
 }
 
-std::optional<Dtk_pnt> XMT_Lowlevel_Accessors::GetVectorField(int node,
-                                                              std::string_view field) const {
+std::optional<Dtk_pnt> XMT_Lowlevel_Accessors::GetVectorField(int node, XMT_FieldName field) const {
   const std::optional<XMT_Field> found = FindField(node, field);
   if (CountOf<double>(found) < 3) return std::nullopt;
   return VectorOf(m_graph, *found, 0);
@@ -117,36 +115,34 @@ Dtk_transfo XMT_Lowlevel_Accessors::GetTransformField(int node, double lengthFac
           scale};
 }
 
-std::vector<int32_t> XMT_Lowlevel_Accessors::GetIntArrayField(int node,
-                                                              std::string_view field) const {
+std::vector<int32_t> XMT_Lowlevel_Accessors::GetIntArrayField(int node, XMT_FieldName field) const {
   return AllOf<int32_t>(m_graph, FindField(node, field));
 }
 
-std::vector<double> XMT_Lowlevel_Accessors::GetRealArrayField(int node,
-                                                              std::string_view field) const {
+std::vector<double> XMT_Lowlevel_Accessors::GetRealArrayField(int node, XMT_FieldName field) const {
   return AllOf<double>(m_graph, FindField(node, field));
 }
 
 std::vector<Dtk_pnt> XMT_Lowlevel_Accessors::GetVectorArrayField(int node,
-                                                                 std::string_view field) const {
+                                                                 XMT_FieldName field) const {
   const std::optional<XMT_Field> found = FindField(node, field);
   std::vector<Dtk_pnt> vectors(CountOf<double>(found) / 3);
   for (size_t i = 0; i < vectors.size(); ++i) vectors[i] = VectorOf(m_graph, *found, i);
   return vectors;
 }
 
-std::string XMT_Lowlevel_Accessors::GetCharArrayField(int node, std::string_view field) const {
+std::string XMT_Lowlevel_Accessors::GetCharArrayField(int node, XMT_FieldName field) const {
   const std::optional<XMT_Field> found = FindField(node, field);
   if (!found || found->type.coding != XMT_Coding::kByte || found->count == 0) return {};
   return {reinterpret_cast<const char*>(&m_graph.records[found->position]), found->count};
 }
 
-std::string XMT_Lowlevel_Accessors::GetStringField(int node, std::string_view field) const {
+std::string XMT_Lowlevel_Accessors::GetStringField(int node, XMT_FieldName field) const {
   const std::string characters = GetCharArrayField(node, field);
   return characters.substr(0, characters.find('\0'));
 }
 
-size_t XMT_Lowlevel_Accessors::GetFieldWidth(int node, std::string_view field) const {
+size_t XMT_Lowlevel_Accessors::GetFieldWidth(int node, XMT_FieldName field) const {
   const std::optional<XMT_Field> found = FindField(node, field);
   return found ? found->type.Size() : 0;
 }
@@ -160,7 +156,7 @@ int XMT_Lowlevel_Accessors::GetNodeId(int node) const {
 }
 
 template <class Number>
-void XMT_Lowlevel_Accessors::SetNumbers(int node, std::string_view field,
+void XMT_Lowlevel_Accessors::SetNumbers(int node, XMT_FieldName field,
                                         std::span<const Number> values, size_t place) {
   const std::optional<XMT_Field> found = FindField(node, field);
   if (!found) return;
@@ -171,29 +167,27 @@ void XMT_Lowlevel_Accessors::SetNumbers(int node, std::string_view field,
   }
 }
 
-template void XMT_Lowlevel_Accessors::SetNumbers(int, std::string_view, std::span<const char>,
+template void XMT_Lowlevel_Accessors::SetNumbers(int, XMT_FieldName, std::span<const char>, size_t);
+template void XMT_Lowlevel_Accessors::SetNumbers(int, XMT_FieldName, std::span<const int32_t>,
                                                  size_t);
-template void XMT_Lowlevel_Accessors::SetNumbers(int, std::string_view, std::span<const int32_t>,
-                                                 size_t);
-template void XMT_Lowlevel_Accessors::SetNumbers(int, std::string_view, std::span<const double>,
+template void XMT_Lowlevel_Accessors::SetNumbers(int, XMT_FieldName, std::span<const double>,
                                                  size_t);
 
-void XMT_Lowlevel_Accessors::SetField(int node, std::string_view field, int64_t value,
-                                      size_t place) {
+void XMT_Lowlevel_Accessors::SetField(int node, XMT_FieldName field, int64_t value, size_t place) {
   SetNumbers<int64_t>(node, field, {&value, 1}, place);
 }
 
-void XMT_Lowlevel_Accessors::SetRealField(int node, std::string_view field, double value,
+void XMT_Lowlevel_Accessors::SetRealField(int node, XMT_FieldName field, double value,
                                           size_t place) {
   SetNumbers<double>(node, field, {&value, 1}, place);
 }
 
-void XMT_Lowlevel_Accessors::SetArrayField(int node, std::string_view field,
+void XMT_Lowlevel_Accessors::SetArrayField(int node, XMT_FieldName field,
                                            std::span<const int32_t> values) {
   SetNumbers(node, field, values, 0);
 }
 
-void XMT_Lowlevel_Accessors::SetRealArrayField(int node, std::string_view field,
+void XMT_Lowlevel_Accessors::SetRealArrayField(int node, XMT_FieldName field,
                                                std::span<const double> values) {
   SetNumbers(node, field, values, 0);
 }
@@ -203,11 +197,11 @@ void XMT_Lowlevel_Accessors::MapNodeRefs(int node, const std::function<int(int)>
   if (!type) return;
   for (const XMT_SchemaField& field : type->Fields()) {
     if (field.type.coding != XMT_Coding::kReference) continue;
-    std::vector<int> references = GetNodeRefArrayField(node, field.name);
+    std::vector<int> references = GetNodeRefArrayField(node, field.key);
     for (int& reference : references) {
       if (reference != 0) reference = newIndexOf(reference);
     }
-    SetArrayField(node, field.name, references);
+    SetArrayField(node, field.key, references);
   }
 }
 
@@ -216,13 +210,12 @@ int XMT_Lowlevel_Accessors::AppendNode(int nodeType, size_t variableCount) {
   if (!type) return 0;
   const int node = GetNodeCount();
   const size_t position = m_graph.records.size();
-  m_graph.records.resize(position + type->RecordSize(variableCount));
-  std::byte* record = StoreNumber(&m_graph.records[position], static_cast<uint8_t>(nodeType));
+  std::byte* record = m_graph.records.Extend(type->RecordSize(variableCount));
   const XMT_SchemaField* variable = type->VariableField();
   if (variable && variable->isStored) {
     StoreNumber(record + variable->offset, static_cast<uint32_t>(variableCount));
   }
-  m_graph.positions.push_back(position);
+  m_graph.nodes.emplace_back(nodeType, position);
   return node;
 }
 
@@ -247,14 +240,14 @@ int XMT_Lowlevel_Accessors::AppendCopy(const XMT_Lowlevel_Accessors& other, int 
   const auto& type = m_graph.schema[nodeType];
   if (!type) return 0;
   const XMT_SchemaField* variable = type->VariableField();
-  const auto elements = variable ? other.FindField(node, variable->name) : std::nullopt;
+  const auto elements = variable ? other.FindField(node, variable->key) : std::nullopt;
   const int copy = AppendNode(nodeType, elements ? elements->count : 1);
-  for (const XMT_SchemaField& field : type->Fields()) CopyField(other, node, field.name, copy);
+  for (const XMT_SchemaField& field : type->Fields()) CopyField(other, node, field.key, copy);
   return copy;
 }
 
 void XMT_Lowlevel_Accessors::CopyField(const XMT_Lowlevel_Accessors& other, int node,
-                                       std::string_view field, int copy) {
+                                       XMT_FieldName field, int copy) {
   const auto from = other.FindField(node, field), to = FindField(copy, field);
   if (!from || !to) return;
   const size_t width = from->type.Size(), newWidth = to->type.Size();
@@ -273,16 +266,17 @@ void XMT_Lowlevel_Accessors::CopyField(const XMT_Lowlevel_Accessors& other, int 
 
 void XMT_Lowlevel_Accessors::DeleteNode(int node) {
   if (GetNodeType(node) == 0) return;
-  m_graph.positions[static_cast<size_t>(node)] = m_graph.positions[0];
+  m_graph.nodes[static_cast<size_t>(node)] = {};
 }
 
 void XMT_Lowlevel_Accessors::DeleteNodesOfType(int nodeType) {
   for (const int node : CollectNodes(nodeType)) DeleteNode(node);
 }
 
-std::vector<int> XMT_Lowlevel_Accessors::CollectChain(int node, std::string_view field) const {
+std::vector<int> XMT_Lowlevel_Accessors::CollectChain(int node, XMT_FieldName field) const {
+  static constexpr XMT_FieldName kOnwards[] = {"next", "forward", "next_in_part"};
   const auto nextOf = [this](int link) {
-    for (const std::string_view name : {"next", "forward", "next_in_part"}) {
+    for (const XMT_FieldName name : kOnwards) {
       if (const int next = GetNodeRefField(link, name); next != 0) return next;
     }
     return 0;
@@ -290,7 +284,7 @@ std::vector<int> XMT_Lowlevel_Accessors::CollectChain(int node, std::string_view
   std::vector<int> chain;
   for (int link = GetNodeRefField(node, field); HasNode(link); link = nextOf(link)) {
     const bool isRound = !chain.empty() && link == chain.front();
-    if (isRound || chain.size() == m_graph.positions.size()) break;
+    if (isRound || std::ssize(chain) == GetNodeCount()) break;
     chain.push_back(link);
   }
   return chain;
@@ -315,10 +309,11 @@ std::vector<XMT_Lowlevel_Accessors::NodeWithId> XMT_Lowlevel_Accessors::CollectA
 // An owner comes before a shell's body, and that before its region: the shells of a general body
 // and the outer ones of a solid name no body.
 int XMT_Lowlevel_Accessors::FindPart(int node) const {
+  static constexpr XMT_FieldName kUpwards[] = {"owner", "body", "region", "shell"};
   for (int steps = GetNodeCount(); node != 0 && steps > 0; --steps) {
     if (!IsFieldMissing(node, "attribute_chains")) return node;
     int owner = 0;
-    for (const std::string_view field : {"owner", "body", "region", "shell"}) {
+    for (const XMT_FieldName field : kUpwards) {
       if (owner == 0) owner = GetNodeRefField(node, field);
     }
     node = owner;

@@ -22,41 +22,41 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
 
   // The first number of a field; 0 when the node has no such field, or one of the other kind. An
   // integer comes with its sign, whatever its width.
-  int32_t GetIntField(int node, std::string_view field) const;
-  int GetNodeRefField(int node, std::string_view field) const { return GetIntField(node, field); }
-  uint8_t GetByteField(int node, std::string_view field) const {
+  int32_t GetIntField(int node, XMT_FieldName field) const;
+  int GetNodeRefField(int node, XMT_FieldName field) const { return GetIntField(node, field); }
+  uint8_t GetByteField(int node, XMT_FieldName field) const {
     return static_cast<uint8_t>(GetIntField(node, field));
   }
-  uint16_t GetU16Field(int node, std::string_view field) const {
+  uint16_t GetU16Field(int node, XMT_FieldName field) const {
     return static_cast<uint16_t>(GetIntField(node, field));
   }
-  std::optional<bool> GetLogicalField(int node, std::string_view field) const;
-  double GetRealField(int node, std::string_view field) const;
-  std::optional<Dtk_pnt> GetVectorField(int node, std::string_view field) const;
+  std::optional<bool> GetLogicalField(int node, XMT_FieldName field) const;
+  double GetRealField(int node, XMT_FieldName field) const;
+  std::optional<Dtk_pnt> GetVectorField(int node, XMT_FieldName field) const;
   // What a TRANSFORM node does, its lengths multiplied by a factor; the identity for node 0.
   Dtk_transfo GetTransformField(int node, double lengthFactor) const;
 
   // All numbers of a field; none when the node has no such field, or one of the other kind.
-  std::vector<int32_t> GetIntArrayField(int node, std::string_view field) const;
-  std::vector<int> GetNodeRefArrayField(int node, std::string_view field) const {
+  std::vector<int32_t> GetIntArrayField(int node, XMT_FieldName field) const;
+  std::vector<int> GetNodeRefArrayField(int node, XMT_FieldName field) const {
     return GetIntArrayField(node, field);
   }
-  std::vector<double> GetRealArrayField(int node, std::string_view field) const;
-  std::vector<Dtk_pnt> GetVectorArrayField(int node, std::string_view field) const;
-  std::string GetCharArrayField(int node, std::string_view field) const;
-  std::string GetStringField(int node, std::string_view field) const;  // up to the first NUL
+  std::vector<double> GetRealArrayField(int node, XMT_FieldName field) const;
+  std::vector<Dtk_pnt> GetVectorArrayField(int node, XMT_FieldName field) const;
+  std::string GetCharArrayField(int node, XMT_FieldName field) const;
+  std::string GetStringField(int node, XMT_FieldName field) const;  // up to the first NUL
 
-  bool IsFieldMissing(int node, std::string_view field) const { return !FindField(node, field); }
-  size_t GetFieldWidth(int node, std::string_view field) const;  // bytes of an element, or 0
-  bool IsSensePositive(int node) const;                          // also without a sense
+  bool IsFieldMissing(int node, XMT_FieldName field) const { return !FindField(node, field); }
+  size_t GetFieldWidth(int node, XMT_FieldName field) const;  // bytes of an element, or 0
+  bool IsSensePositive(int node) const;                       // also without a sense
   int GetNodeId(int node) const;  // 0 for an attribute: its id names no owner
 
   // Change one number of a field, or all from the first on. The field keeps its type: an integer
   // loses the bytes that have no room, a real its fraction. A number without a place is dropped.
-  void SetField(int node, std::string_view field, int64_t value, size_t place = 0);
-  void SetRealField(int node, std::string_view field, double value, size_t place = 0);
-  void SetArrayField(int node, std::string_view field, std::span<const int32_t> values);
-  void SetRealArrayField(int node, std::string_view field, std::span<const double> values);
+  void SetField(int node, XMT_FieldName field, int64_t value, size_t place = 0);
+  void SetRealField(int node, XMT_FieldName field, double value, size_t place = 0);
+  void SetArrayField(int node, XMT_FieldName field, std::span<const int32_t> values);
+  void SetRealArrayField(int node, XMT_FieldName field, std::span<const double> values);
 
   // Change all references of a node but those to none.
   void MapNodeRefs(int node, const std::function<int(int)>& newIndexOf);
@@ -69,7 +69,7 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
   int AppendNode(int nodeType, size_t variableCount = 0);
   // Its field of variable length takes these characters, 32-bit integers or reals.
   template <class Number>
-  int CreateNodeWithArray(int nodeType, std::string_view field, std::span<const Number> values) {
+  int CreateNodeWithArray(int nodeType, XMT_FieldName field, std::span<const Number> values) {
     const int node = AppendNode(nodeType, values.size());
     SetNumbers(node, field, values, 0);
     return node;
@@ -88,7 +88,7 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
 
   // The nodes from the one that the field names on, each leading to the next by its "next",
   // "forward" or "next_in_part", to the end or once round. An index without a node ends it too.
-  std::vector<int> CollectChain(int node, std::string_view field) const;
+  std::vector<int> CollectChain(int node, XMT_FieldName field) const;
 
   std::vector<int> CollectNodes(int nodeType) const;  // all of a type, by index
 
@@ -103,6 +103,6 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
 
  private:
   template <class Number>
-  void SetNumbers(int node, std::string_view field, std::span<const Number> values, size_t place);
-  void CopyField(const XMT_Lowlevel_Accessors& other, int node, std::string_view field, int copy);
+  void SetNumbers(int node, XMT_FieldName field, std::span<const Number> values, size_t place);
+  void CopyField(const XMT_Lowlevel_Accessors& other, int node, XMT_FieldName field, int copy);
 };

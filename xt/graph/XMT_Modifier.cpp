@@ -142,13 +142,18 @@ int XMT_Modifier::NextNodeId(int part) {
   return GetIntField(part, "highest_node_id");
 }
 
+// The end of the owner's chain, or 0. Only long chains are worth remembering: a body has very many
+// faces with a few attributes each.
+int XMT_Modifier::FindLastOwned(int owner) {
+  constexpr size_t kShortChain = 8;
+  if (const auto known = m_lastOwned.find(owner); known != m_lastOwned.end()) return known->second;
+  const std::vector<int> chain = CollectChain(owner, "attributes_features");
+  if (chain.size() > kShortChain) m_lastOwned.emplace(owner, chain.back());
+  return chain.empty() ? 0 : chain.back();
+}
+
 void XMT_Modifier::AttachToOwner(int node, int owner) {
-  const auto [known, isNew] = m_lastOwned.try_emplace(owner, 0);
-  int& last = known->second;
-  if (isNew) {
-    const std::vector<int> chain = CollectChain(owner, "attributes_features");
-    if (!chain.empty()) last = chain.back();
-  }
+  const int last = FindLastOwned(owner);
   SetField(node, "owner", owner);
   SetField(node, "previous", last);
   if (last != 0) {
@@ -156,7 +161,7 @@ void XMT_Modifier::AttachToOwner(int node, int owner) {
   } else {
     SetField(owner, "attributes_features", node);
   }
-  last = node;
+  if (const auto known = m_lastOwned.find(owner); known != m_lastOwned.end()) known->second = node;
 }
 
 void XMT_Modifier::DetachFromOwner(int node) {

@@ -59,6 +59,7 @@ class XMT_Modifier : public XMT_Resaver {
   int FindOrCreateAttribDef(const XMT_AttributeKind& kind, std::span<const int> valuesNodes);
   AttributeDefinitionList& ChainsOf(int part);
   int NextNodeId(int part);
+  int FindLastOwned(int owner);
   void AttachToOwner(int node, int owner);
   void DetachFromOwner(int node);
   void RemoveAttribute(int attribute);
@@ -67,5 +68,5 @@ class XMT_Modifier : public XMT_Resaver {
 
   std::optional<NodesByName> m_definitions;
   std::map<int, AttributeDefinitionList> m_chains;  // by part
-  std::unordered_map<int, int> m_lastOwned;         // owner to the end of its chain, once known
+  std::unordered_map<int, int> m_lastOwned;  // owner to the end of its chain, if that is long
 };

@@ -16,10 +16,6 @@ namespace {
 constexpr size_t kHeaderLineLength = 80;
 constexpr char kBaseSchema[] = "13006";  // of schema differences
 
-// In binary data a node takes at most so many bytes more than its record: one more for its type,
-// four for its index, four for the count of a field that isn't stored.
-constexpr size_t kMostBesideRecord = 9;
-
 std::string HeaderMark(std::string text) {
   text.resize(kHeaderLineLength, '*');
   return text + '\n';
@@ -53,18 +49,10 @@ int CountNodeTypes(const XMT_Schema& schema) {
   return count;
 }
 
-// No less than the binary form takes.
-size_t RoomFor(const XMT_Graph& graph, const XMT_SaveForm& form) {
-  constexpr size_t kHead = 256;
-  constexpr size_t kMostDifferences = 1024, kMostForField = 16;  // beside the name of the field
-  size_t room = kHead + graph.records.size() + kMostBesideRecord * graph.positions.size();
-  for (int type = 0; form.hasSchemaMarks && type < XMT_Schema::kNodeTypes; ++type) {
-    if (!graph.schema[type]) continue;
-    room += kMostDifferences;
-    for (const auto& field : graph.schema[type]->Fields())
-      room += kMostForField + field.name.size();
-  }
-  return room;
+// In binary data a node takes at most six bytes more than its record: for its type and its index.
+size_t RoomFor(const XMT_Graph& graph) {
+  constexpr size_t kHead = 256, kBesideRecord = 6;
+  return kHead + graph.records.size() + kBesideRecord * graph.nodes.size();
 }
 
 template <class Output>
@@ -86,15 +74,16 @@ class GraphWriter {
     m_output.Int32(0);  // no user fields
   }
 
-  void Nodes() {
-    for (size_t node = 1; node < m_graph.positions.size(); ++node) {
-      if (m_graph.positions[node] != m_graph.positions[0]) Node(static_cast<int>(node));
+  [[gnu::flatten]] void Nodes() {
+    for (size_t node = 1; node < m_graph.nodes.size(); ++node) {
+      if (m_graph.nodes[node].type != kXmtTerminator) Node(static_cast<int>(node));
     }
   }
 
   void Node(int node) {
-    const std::byte* from = &m_graph.records[m_graph.positions[static_cast<size_t>(node)]];
-    const int type = LoadNumber<uint8_t>(from++);
+    const XMT_Node& entry = m_graph.nodes[static_cast<size_t>(node)];
+    const std::byte* from = m_graph.records.data() + entry.position;
+    const int type = entry.type;
     const XMT_SchemaNodeType& definition = *m_graph.schema[type];
     const XMT_SchemaField* variable = definition.VariableField();
     const bool hasElements = variable && variable->isStored;
@@ -125,7 +114,7 @@ class GraphWriter {
 }  // namespace
 
 std::vector<std::byte> XMT_Resaver::Save(const XMT_SaveForm& form) const {
-  if (m_graph.positions.empty()) return {};  // nothing could be read
+  if (m_graph.nodes.empty()) return {};  // nothing could be read
   const bool hasHead = form.extent != XMT_SaveForm::kNodesOnly;
   const std::string header = hasHead && form.hasHeaderSection ? HeaderSection(m_graph) : "";
   const auto write = [&](auto output) {
@@ -135,8 +124,7 @@ std::vector<std::byte> XMT_Resaver::Save(const XMT_SaveForm& form) const {
     if (form.extent == XMT_SaveForm::kWhole) writer.Node(0);
     return output.Take();
   };
-  return form.isText ? write(TextOutput(header))
-                     : write(BinaryOutput(header, RoomFor(m_graph, form)));
+  return form.isText ? write(TextOutput(header)) : write(BinaryOutput(header, RoomFor(m_graph)));
 }
 
 void XMT_Resaver::WriteNode(int node, std::vector<std::byte>& data, bool isText) const {
@@ -150,8 +138,7 @@ void XMT_Resaver::WriteNode(int node, std::vector<std::byte>& data, bool isText)
     const auto column = std::find(data.rbegin(), data.rend(), std::byte{'\n'}) - data.rbegin();
     append(TextOutput("", static_cast<size_t>(column)));
   } else {
-    const size_t size = type->RecordSize(static_cast<size_t>(GetVariableCount(node)));
-    append(BinaryOutput("", size + kMostBesideRecord));
+    append(BinaryOutput("", 0));
   }
 }
 

@@ -1,22 +1,9 @@
 #include "xt/graph/XMT_Schema.h"
 
-#include <algorithm>
+#include <cassert>
 #include <utility>
 
 #include "xt/graph/TextPieces.h"
-
-size_t XMT_CodingSize(XMT_Coding coding) {
-  switch (coding) {
-    case XMT_Coding::kByte:
-      return 1;
-    case XMT_Coding::kInt16:
-      return 2;
-    case XMT_Coding::kReal:
-      return 8;
-    default:
-      return 4;
-  }
-}
 
 XMT_ElementType XMT_ElementType::FromCode(char code) {
   switch (code) {
@@ -51,6 +38,7 @@ XMT_ElementType XMT_ElementType::FromCode(char code) {
 XMT_SchemaField::XMT_SchemaField(std::string fieldName, char typeCode, uint32_t countKind,
                                  bool stored)
     : name(std::move(fieldName)),
+      key(name),
       code(typeCode),
       type(XMT_ElementType::FromCode(typeCode)),
       count(countKind),
@@ -58,9 +46,12 @@ XMT_SchemaField::XMT_SchemaField(std::string fieldName, char typeCode, uint32_t 
 
 XMT_SchemaNodeType::XMT_SchemaNodeType(std::string name, std::vector<XMT_SchemaField> fields)
     : m_name(std::move(name)), m_fields(std::move(fields)) {
-  m_firstWithLetter.fill(kNoField);
-  for (size_t i = m_fields.size(); i-- > 0;) {
-    m_firstWithLetter[LetterOf(m_fields[i].name)] = static_cast<uint8_t>(i);
+  assert(m_fields.size() <= kNoField);
+  m_fieldInSlot.fill(kNoField);
+  for (size_t i = 0; i < m_fields.size(); ++i) {
+    uint8_t slot = m_fields[i].key.ShortHash();
+    while (m_fieldInSlot[slot] != kNoField) ++slot;
+    m_fieldInSlot[slot] = static_cast<uint8_t>(i);
   }
   for (XMT_SchemaField& field : m_fields) {
     field.offset = m_fixedSize;
@@ -73,20 +64,6 @@ XMT_SchemaNodeType::XMT_SchemaNodeType(std::string name, std::vector<XMT_SchemaF
       m_fixedRuns.push_back({field.type.coding, numbers});
     }
   }
-}
-
-const XMT_SchemaField* XMT_SchemaNodeType::FindField(std::string_view name) const {
-  for (size_t i = m_firstWithLetter[LetterOf(name)]; i < m_fields.size(); ++i) {
-    if (m_fields[i].name == name) return &m_fields[i];
-  }
-  return nullptr;
-}
-
-size_t XMT_SchemaNodeType::RecordSize(size_t variableCount) const {
-  const size_t fixed = 1 + m_fixedSize;
-  const XMT_SchemaField* variable = VariableField();
-  if (!variable || !variable->isStored) return fixed;
-  return fixed + sizeof(uint32_t) + variableCount * variable->type.Size();
 }
 
 namespace {

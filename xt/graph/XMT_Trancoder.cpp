@@ -40,7 +40,7 @@ int XMT_Trancoder::Transcode(std::string_view schemaNumber) {
   for (int node = 0; node < source.GetNodeCount(); ++node) {
     const int type = source.GetNodeType(node);
     if (node > 0 && type == kXmtTerminator) {
-      m_graph.positions.push_back(m_graph.positions[0]);
+      m_graph.nodes.emplace_back();
       continue;
     }
     AppendCopy(source, node);

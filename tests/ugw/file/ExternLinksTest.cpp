@@ -42,7 +42,7 @@ TEST_F(ExternLinks, FilesNameABlock) {
 
 TEST_F(ExternLinks, Bytes) {
   TestBlock block;
-  const auto file = std::make_shared<Tail1>(m_features, "plate.prt", "RM", "R");
+  const auto file = MakeShared<Tail1>(m_features, "plate.prt", "RM", "R");
   EXPECT_EQ(WrittenHex(*file, 45, block),
             "0E 00 00 00 32 52 4D 70 6C 61 74 65 2E 70 72 74 20 52 "  // 2RMplate.prt R
             "07 00 00 00 2F 70 61 72 74 73 2F 00 00 00 00");          // /parts/, no dates
@@ -51,7 +51,7 @@ TEST_F(ExternLinks, Bytes) {
   EXPECT_EQ(Tail1(*owner, "plate.prt", "RM", "R").GetPath(), "C:\\test");
 
   // An object of another part: only its tag is known.
-  const auto object = std::make_shared<UGS::UnresolvedForeign>();
+  const auto object = MakeShared<UGS::UnresolvedForeign>();
   object->tag = 0x2A;
   object->versionMin = 1;
   file->index = 3;

@@ -40,7 +40,7 @@ void AddBody(File& file, size_t size) {
 void AddBlocs(File& file) {
   for (const BlocType type : {BlocType::kRM, BlocType::kCM, BlocType::kESS, BlocType::kOCC}) {
     auto bloc = NewStandardBloc(file, static_cast<uint32_t>(type), type);
-    bloc->GetRootObject().partObject = std::make_shared<UGS::ES_part_attribute>();
+    bloc->GetRootObject().partObject = MakeShared<UGS::ES_part_attribute>();
     file.AddBloc(std::move(bloc));
   }
   file.AddBloc(std::make_unique<VideBloc>(file));
@@ -61,9 +61,9 @@ struct Linking : UGS::OM::TaggedObject {
 
 void LinkPartRecord(File& file) {
   auto& features = *file.GetBloc<StandardBloc>(BlocType::kCM);
-  auto linking = std::make_shared<Linking>();
-  linking->link = std::make_shared<UGS::Tail2>(
-      std::make_shared<Tail1>(features, "part.prt", "RM", "R"), PartRecord(file));
+  auto linking = MakeShared<Linking>();
+  linking->link =
+      MakeShared<UGS::Tail2>(MakeShared<Tail1>(features, "part.prt", "RM", "R"), PartRecord(file));
   features.GetRootObject().partObject = std::move(linking);
 }
 
@@ -104,8 +104,7 @@ TEST_P(FileTest, ComesBackAsItWasSaved) {
   EXPECT_EQ(copy.format(), GetParam());
   EXPECT_EQ(copy.GetHeader().identity, "a.1");
   EXPECT_THAT(IDs(copy), ElementsAre(1, 3, 4, 6, 8, 9, 5));
-  const auto link =
-      std::dynamic_pointer_cast<UGS::Tail2>(copy.GetBloc<StandardBloc>(BlocType::kCM)->Object(2));
+  const auto link = DynamicCast<UGS::Tail2>(copy.GetBloc<StandardBloc>(BlocType::kCM)->Object(2));
   ASSERT_TRUE(link && PartRecord(copy));
   EXPECT_EQ(link->object, PartRecord(copy));
   const auto bodies = copy.GetParasolidBlocs();
@@ -150,9 +149,9 @@ TEST_P(FileTest, RecordsGetUnitsAndPreferences) {
   header.isMetric = false;
   File file("part", Path(), header);
   AddBlocs(file);
-  const auto part = std::make_shared<UGS::RM_part>();
-  const auto application = std::make_shared<UGS::ACOM_parameter>();
-  const auto modelling = std::make_shared<UGS::Solid::Parameter>();
+  const auto part = MakeShared<UGS::RM_part>();
+  const auto application = MakeShared<UGS::ACOM_parameter>();
+  const auto modelling = MakeShared<UGS::Solid::Parameter>();
   part->AddToPartTab(53, application);
   part->AddToPartTab(53, modelling);
   file.GetBloc<StandardBloc>(BlocType::kRM)->GetRootObject().partObject = part;
@@ -314,7 +313,7 @@ TEST(ExternalReferences, NameTheirTexts) {
   AddBlocs(file);
   auto& features = *file.GetBloc<StandardBloc>(BlocType::kCM);
   for (const char* name : {"bolt.prt", "nut.prt"}) {
-    features.AddAssocFile(std::make_shared<Tail1>(features, name, "RM", "O"));
+    features.AddAssocFile(MakeShared<Tail1>(features, name, "RM", "O"));
   }
   WFlux f(60);
   WriteExternalReferences(file, f);
@@ -338,7 +337,7 @@ TEST(ExternalReferences, NameTheirTexts) {
   EXPECT_EQ(ReadExternalReferences(copy, RFlux(f.Written(), 60)), 0);
   EXPECT_EQ(assocFiles.size(), 1u);
 
-  features.AddAssocFile(std::make_shared<Tail1>(features, std::string(32768, 'a'), "RM", "O"));
+  features.AddAssocFile(MakeShared<Tail1>(features, std::string(32768, 'a'), "RM", "O"));
   EXPECT_THROW(WriteExternalReferences(file, f), FluxError);
 }
 

@@ -24,7 +24,7 @@ JtFileBloc Read(const Bytes& bytes) {
 }
 
 ShaPtr<UGS::OM::StorableObject> RecordWithTag(int32_t tag) {
-  const auto record = std::make_shared<UGS::OM::VersionedObject>();
+  const auto record = MakeShared<UGS::OM::VersionedObject>();
   record->tag = tag;
   return record;
 }

@@ -176,7 +176,8 @@ class BlockCheck {
   }
 
  private:
-  void Compare(const Bytes& written, Bytes expected) {
+  void Compare(Bytes written, Bytes expected) {
+    for (const auto run : m_block.GetBulk()) written.insert(written.end(), run.begin(), run.end());
     TakeDates(written, expected);
     EXPECT_TRUE(written == expected)
         << "block " << m_block.UGID() << " differs from byte "

@@ -56,9 +56,16 @@ StandardBloc& AddBlock(File& file, BlocType type) {
   return added;
 }
 
+int Finalize(StandardBloc& block) {
+  const int status = block.FinalizeForSave();
+  block.ArrangeObjects();
+  return status;
+}
+
 std::vector<std::byte> Written(StandardBloc& block) {
   WFlux f(block.GetFile().format());
   block.Write(f);
+  for (const auto run : block.GetBulk()) f.Append(run);
   return f.TakeBytes();
 }
 
@@ -99,13 +106,13 @@ TEST(StandardBloc, CollectsTheNamedObjectsAndNumbersTheirLinks) {
   File file = NewFile(45);
   StandardBloc& block = AddBlock(file, BlocType::kCM);
   std::vector<ShaPtr<Node>> nodes;
-  for (int i = 0; i < 1000; ++i) nodes.push_back(std::make_shared<Node>(kClasses[i % 3]));
+  for (int i = 0; i < 1000; ++i) nodes.push_back(MakeShared<Node>(kClasses[i % 3]));
   for (const auto& node : nodes) {
     for (int i = 0; i < 4; ++i) node->links.emplace_back(nodes[random() % nodes.size()]);
     node->namedCount = random() % 4;
   }
   block.GetRootObject().partObject.SetTarget(nodes[0]);
-  ASSERT_EQ(block.FinalizeForSave(), 0);
+  ASSERT_EQ(Finalize(block), 0);
 
   Objects met = {&block.GetRootObject()};
   Walk(nodes[0], met);
@@ -127,16 +134,16 @@ TEST(StandardBloc, CollectsTheNamedObjectsAndNumbersTheirLinks) {
 TEST(StandardBloc, GroupsClassesAndTagsNewObjects) {
   File file = NewFile(60);
   StandardBloc& block = AddBlock(file, BlocType::kESS);
-  const auto a1 = std::make_shared<Node>(kClasses[0]), a2 = std::make_shared<Node>(kClasses[0]);
-  const auto b1 = std::make_shared<Node>(kClasses[1]), b2 = std::make_shared<Node>(kClasses[1]);
-  const auto c = std::make_shared<Node>(kClasses[2]);
+  const auto a1 = MakeShared<Node>(kClasses[0]), a2 = MakeShared<Node>(kClasses[0]);
+  const auto b1 = MakeShared<Node>(kClasses[1]), b2 = MakeShared<Node>(kClasses[1]);
+  const auto c = MakeShared<Node>(kClasses[2]);
   a1->Name({b1, a2, b2, c});
   block.GetRootObject().tag = 1;
   a1->tag = 5;
   a2->tag = 0x10000000;
   b1->tag = 12;
   block.GetRootObject().partObject.SetTarget(a1);
-  ASSERT_EQ(block.FinalizeForSave(), 0);
+  ASSERT_EQ(Finalize(block), 0);
   EXPECT_THAT(ObjectsOf(block),
               ElementsAre(&block.GetRootObject(), a1.get(), a2.get(), b1.get(), b2.get(), c.get()));
   EXPECT_EQ(b2->tag, 13);
@@ -149,14 +156,14 @@ TEST(StandardBloc, GroupsClassesAndTagsNewObjects) {
 std::vector<std::byte> BlockOfTwoAttributes(int format) {
   File file = NewFile(format);
   StandardBloc& block = AddBlock(file, BlocType::kRM);
-  const auto part = std::make_shared<Node>();
-  const auto first = std::make_shared<ES_part_attribute>();
-  const auto second = std::make_shared<ES_part_attribute>();
+  const auto part = MakeShared<Node>();
+  const auto first = MakeShared<ES_part_attribute>();
+  const auto second = MakeShared<ES_part_attribute>();
   second->owner = first;
   first->owner = second;
   part->Name({first, second});
   block.GetRootObject().partObject.SetTarget(part);
-  EXPECT_EQ(block.FinalizeForSave(), 0);
+  EXPECT_EQ(Finalize(block), 0);
   return Written(block);
 }
 
@@ -166,15 +173,16 @@ TEST(StandardBloc, ObjectsThatLeaveTheBlockAreLinkedNoMore) {
   File file = NewFile(45);
   StandardBloc& block = AddBlock(file, BlocType::kRM);
   ASSERT_EQ(Read(block, bytes), 0);
-  const auto attributes = block.FindObjectsByClass(ES_part_attribute::kClassName);
+  const auto found = block.FindObjectsByClass(ES_part_attribute::kClassName);
+  const std::vector attributes(found.begin(), found.end());
   ASSERT_EQ(attributes.size(), 2u);
   block.PrepareForSave();
 
-  const auto part = std::make_shared<Node>();
-  part->Name({attributes[1], std::make_shared<ES_part_attribute>()});
+  const auto part = MakeShared<Node>();
+  part->Name({attributes[1], MakeShared<ES_part_attribute>()});
   part->links.emplace_back(attributes[0]);
   block.GetRootObject().partObject.SetTarget(part);
-  ASSERT_EQ(block.FinalizeForSave(), 0);
+  ASSERT_EQ(Finalize(block), 0);
   EXPECT_NE(block.Object(attributes[0]->index), nullptr);
   EXPECT_EQ(block.IndexOf(*attributes[0]), -1);
 
@@ -195,7 +203,7 @@ TEST(StandardBloc, ComesOutAsItWasRead) {
     StandardBloc& block = AddBlock(file, BlocType::kIM);
     ASSERT_EQ(Read(block, bytes), 0);
     block.PrepareForSave();
-    ASSERT_EQ(block.FinalizeForSave(), 0);  // leaves this kind of block alone
+    ASSERT_EQ(Finalize(block), 0);  // leaves this kind of block alone
     EXPECT_EQ(Written(block), bytes) << format;
   }
   Clock::Fix({});
@@ -230,14 +238,14 @@ TEST(StandardBloc, ReportsDamage) {
 TEST(StandardBloc, ReportsObjectsThatAreNestedTooDeep) {
   File file = NewFile(45);
   StandardBloc& block = AddBlock(file, BlocType::kRM);
-  const auto attribute = std::make_shared<ES_part_attribute>();
+  const auto attribute = MakeShared<ES_part_attribute>();
   UGS::OM::OptPointerValue* inner = &attribute->GetOptPointerValue();
   for (int depth = 0; depth < 100; ++depth) {
-    const auto next = std::make_shared<UGS::OM::OptPointerValue>();
+    const auto next = MakeShared<UGS::OM::OptPointerValue>();
     std::exchange(inner, next.get())->stack.items.push_back(next);
   }
   block.GetRootObject().partObject.SetTarget(attribute);
-  ASSERT_EQ(block.FinalizeForSave(), 0);
+  ASSERT_EQ(Finalize(block), 0);
   EXPECT_EQ(ReadStatus(45, Written(block)), dtkErrorCorruptedFile);
 }
 
@@ -256,8 +264,8 @@ TEST(StandardBloc, CheckValues) {
 TEST(StandardBloc, ReadsTextsBetweenRecords) {
   File file = NewFile(60);
   StandardBloc& block = AddBlock(file, BlocType::kESS);
-  block.GetRootObject().partObject.SetTarget(std::make_shared<ES_part_attribute>());
-  ASSERT_EQ(block.FinalizeForSave(), 0);
+  block.GetRootObject().partObject.SetTarget(MakeShared<ES_part_attribute>());
+  ASSERT_EQ(Finalize(block), 0);
 
   WFlux texts(60);
   int32_t first = 1, second = 1;
@@ -269,6 +277,7 @@ TEST(StandardBloc, ReadsTextsBetweenRecords) {
   records.places[1] += texts.Size();
   WFlux f(60);
   block.WriteAround(f, records);
+  for (const auto run : block.GetBulk()) f.Append(run);
 
   constexpr size_t kLength = 12, kCheckValues = 12, kPlacesAndTags = 2 * 4 + 3 * 4;
   const size_t recordsBegin = f.Size() - kCheckValues - records.bytes.size();
@@ -291,17 +300,17 @@ TEST(StandardBloc, LinksToOtherBlocksFollowTheirObjects) {
     File file = NewFile(format);
     StandardBloc& records = AddBlock(file, BlocType::kRM);
     StandardBloc& features = AddBlock(file, BlocType::kCM);
-    const auto attribute = std::make_shared<ES_part_attribute>();
-    const auto lost = std::make_shared<ES_part_attribute>();
+    const auto attribute = MakeShared<ES_part_attribute>();
+    const auto lost = MakeShared<ES_part_attribute>();
     records.GetRootObject().partObject.SetTarget(attribute);
-    const auto assocFile = std::make_shared<Tail1>(features, "plate.prt", "RM", "R");
+    const auto assocFile = MakeShared<Tail1>(features, "plate.prt", "RM", "R");
     EXPECT_EQ(assocFile->GetTargetBlock(), &records);
-    const auto part = std::make_shared<Node>();
-    part->Name({std::make_shared<UGS::Tail2>(assocFile, attribute),
-                std::make_shared<UGS::Tail2>(assocFile, lost)});
+    const auto part = MakeShared<Node>();
+    part->Name(
+        {MakeShared<UGS::Tail2>(assocFile, attribute), MakeShared<UGS::Tail2>(assocFile, lost)});
     features.GetRootObject().partObject.SetTarget(part);
-    ASSERT_EQ(records.FinalizeForSave(), 0);
-    ASSERT_EQ(features.FinalizeForSave(), 0);
+    ASSERT_EQ(Finalize(records), 0);
+    ASSERT_EQ(Finalize(features), 0);
     EXPECT_EQ(features.GetAssocFiles().size(), 1u);
 
     File copy = NewFile(format, "copy");
@@ -310,11 +319,11 @@ TEST(StandardBloc, LinksToOtherBlocksFollowTheirObjects) {
     ASSERT_EQ(Read(copiedRecords, Written(records)), 0);
     ASSERT_EQ(Read(copiedFeatures, Written(features)), 0);
     if (format == 60) {  // which has these files in another stream
-      copiedFeatures.AddAssocFile(std::make_shared<Tail1>(copiedFeatures, "plate.prt", "RM", "R"));
+      copiedFeatures.AddAssocFile(MakeShared<Tail1>(copiedFeatures, "plate.prt", "RM", "R"));
     }
     copiedFeatures.ResolveExternLinks();
-    const auto link = std::dynamic_pointer_cast<UGS::Tail2>(copiedFeatures.Object(2));
-    const auto lostLink = std::dynamic_pointer_cast<UGS::Tail2>(copiedFeatures.Object(3));
+    const auto link = DynamicCast<UGS::Tail2>(copiedFeatures.Object(2));
+    const auto lostLink = DynamicCast<UGS::Tail2>(copiedFeatures.Object(3));
     ASSERT_TRUE(link && lostLink);
     EXPECT_EQ(link->assocFile->GetFileName(), "copy.prt");
     EXPECT_EQ(link->object, copiedRecords.GetObjects()[1]);
@@ -326,7 +335,7 @@ TEST(StandardBloc, LinksToOtherBlocksFollowTheirObjects) {
 
 TEST(StandardBloc, LeavesNoObjectAlive) {
   const auto bytes = BlockOfTwoAttributes(60);
-  std::vector<std::weak_ptr<StorableObject>> objects;
+  std::vector<ShaPtr<StorableObject>> objects;
   for (int i = 0; i < 1000; ++i) {
     File file = NewFile(60);
     StandardBloc& block = AddBlock(file, BlocType::kRM);
@@ -334,7 +343,7 @@ TEST(StandardBloc, LeavesNoObjectAlive) {
     objects.insert(objects.end(), block.GetObjects().begin(), block.GetObjects().end());
     block.PrepareForSave();
   }
-  EXPECT_TRUE(std::ranges::all_of(objects, &std::weak_ptr<StorableObject>::expired));
+  for (const auto& object : objects) ASSERT_EQ(object->ReferenceCount(), 1u);  // ours
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ struct RecordFields : testing::Test {
 
   // An object of the block. Its number is that of the objects before it.
   template <class T = UGS::OM::TaggedObject>
-  ShaPtr<T> Add(ShaPtr<T> object = std::make_shared<T>()) {
+  ShaPtr<T> Add(ShaPtr<T> object = MakeShared<T>()) {
     block.objects.push_back(object);
     return object;
   }

@@ -48,7 +48,7 @@ class LinkedCopy : private RecordBlock {
     ReleaseGraph({m_record});
     Numbers numbers;
     for (const auto& object : objects) {
-      if (object.use_count() > 1) numbers.push_back(IndexOf(*object));
+      if (object->ReferenceCount() > 1) numbers.push_back(IndexOf(*object));
     }
     return numbers;
   }
@@ -60,7 +60,7 @@ class LinkedCopy : private RecordBlock {
     if (std::memcmp(&bytes[place], &kNoLink, sizeof kNoLink) != 0) return;
     const auto number = static_cast<int32_t>(objects.size());
     std::memcpy(&bytes[place], &number, sizeof number);
-    objects.push_back(std::make_shared<Target>());
+    objects.push_back(MakeShared<Target>());
     if (Read(bytes) && m_askedFor == objects.size()) return;
     objects.pop_back();
     std::memcpy(&bytes[place], &kNoLink, sizeof kNoLink);
@@ -92,7 +92,7 @@ ShaPtr<Serializable> New(std::string_view name) { return FindClass(name)->make()
 // A new record with tables or sub-objects in it.
 template <class T>
 ShaPtr<Serializable> With(void (*fill)(T&)) {
-  const auto record = std::make_shared<T>();
+  const auto record = MakeShared<T>();
   fill(*record);
   return record;
 }
@@ -159,7 +159,7 @@ std::vector<Row> Rows() {
 
       {New("UGS::DISPLAY_root"), 45, 2, {}},
       {With<DISPLAY_root>(
-           [](auto& r) { r.displayBodies = std::make_shared<Display::DisplayBodyContainer>(); }),
+           [](auto& r) { r.displayBodies = MakeShared<Display::DisplayBodyContainer>(); }),
        60,
        3,
        {1}},

@@ -30,7 +30,7 @@ struct Leaf : Serializable {
 struct Links : testing::Test {
   Links() {
     block.newSubObject = [](std::string_view name) -> ShaPtr<Serializable> {
-      if (name == "Node") return std::make_shared<Node>();
+      if (name == "Node") return MakeShared<Node>();
       return nullptr;
     };
   }
@@ -39,19 +39,19 @@ struct Links : testing::Test {
 };
 
 TEST_F(Links, AreWrittenAsTheNumberOfTheVeryObject) {
-  const auto a = std::make_shared<Node>(), b = std::make_shared<Node>();
+  const auto a = MakeShared<Node>(), b = MakeShared<Node>();
   block.objects = {a, b};
   block.tagged = {{77, b}};
 
   EXPECT_EQ(WrittenHex(StrongLink<Node>(b), 45, block), "01 00 00 00");
   EXPECT_EQ(WrittenHex(PersistantIDLink<Node>(b), 45, block), "4D 00 00 00");
   EXPECT_EQ(WrittenHex(StrongLink<Node>(), 45, block), "FF FF FF FF");
-  EXPECT_EQ(WrittenHex(StrongLink<Node>(std::make_shared<Node>()), 45, block), "FF FF FF FF");
+  EXPECT_EQ(WrittenHex(StrongLink<Node>(MakeShared<Node>()), 45, block), "FF FF FF FF");
 }
 
 TEST_F(Links, ReadBack) {
-  const auto node = std::make_shared<Node>();
-  block.objects = {std::make_shared<Leaf>(), node};
+  const auto node = MakeShared<Node>();
+  block.objects = {MakeShared<Leaf>(), node};
   block.tagged = {{-2, node}};
   const auto read = [&](auto link, int32_t stored) {
     RFlux f(std::as_bytes(std::span(&stored, 1)), 45, &block);
@@ -71,7 +71,7 @@ TEST_F(Links, ReadBack) {
 
 TEST_F(Links, SubObjectsBehindTheirClass) {
   block.classes.FindOrAdd("Other");
-  SubBloc<Node> part(std::make_shared<Node>(int8_t{9}));
+  SubBloc<Node> part(MakeShared<Node>(int8_t{9}));
   const auto bytes = Written(part, 45, block);
   EXPECT_EQ(Hex(bytes), "01 00 09 FF FF FF FF FF FF");
 
@@ -91,11 +91,11 @@ TEST_F(Links, SubObjectsBehindTheirClass) {
 
 TEST_F(Links, AStackHasItsClassesInReverse) {
   block.newSubObject = [](std::string_view name) -> ShaPtr<Serializable> {
-    if (name == "Leaf") return std::make_shared<Leaf>();
-    return std::make_shared<Node>();
+    if (name == "Leaf") return MakeShared<Leaf>();
+    return MakeShared<Node>();
   };
   StackSub stack;
-  stack.items = {std::make_shared<Node>(int8_t{1}), std::make_shared<Leaf>()};
+  stack.items = {MakeShared<Node>(int8_t{1}), MakeShared<Leaf>()};
   stack.intercaledValue = 1;
 
   struct Case {
@@ -136,10 +136,10 @@ TEST_F(Links, EndlessNestingThrows) {
 TEST_F(Links, ReleaseFreesRingsAndLongChains) {
   alive = 0;
   {
-    const auto first = std::make_shared<Node>(), part = std::make_shared<Node>();
+    const auto first = MakeShared<Node>(), part = MakeShared<Node>();
     auto last = first;
     for (int i = 0; i < 200'000; ++i) {
-      const auto node = std::make_shared<Node>();
+      const auto node = MakeShared<Node>();
       last->next.SetTarget(node);
       node->other.SetTarget(last);
       last = node;

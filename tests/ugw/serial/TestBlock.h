@@ -13,7 +13,7 @@ namespace Dtk_Ugw {
 
 class TestBlock : public BlockContext {
  public:
-  std::vector<ShaPtr<Serializable>> objects;
+  Dtk_LargeVector<ShaPtr<Serializable>> objects;
   std::map<int32_t, ShaPtr<Serializable>> tagged;
   std::vector<std::string> chainStrings;
   NameIndexTable classes, attributes;

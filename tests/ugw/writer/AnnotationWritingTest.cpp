@@ -28,7 +28,7 @@ constexpr int32_t kViewsOfAnnotation = 0x28010181;  // a record area
 
 template <class Record>
 ShaPtr<Record> TargetOf(const RM_complex_record& record) {
-  return std::dynamic_pointer_cast<Record>(record.links[0].GetTarget());
+  return DynamicCast<Record>(record.links[0].GetTarget());
 }
 
 ShaPtr<ANN_TEXT_dim_or_main_text> TextOf(const DRAFT_base& annotation) {
@@ -229,7 +229,7 @@ TEST(AnnotationWriting, LabelsHaveAllRecordAreasOfThoseInFilesOfNX) {
     File file("real", "", Header{});
     file.OpenFromFile(path.string());  // some of its other records can't be read
     for (const auto& object : file.GetBloc<StandardBloc>(BlocType::kRM)->GetObjects()) {
-      const auto label = std::dynamic_pointer_cast<ANN_LABEL>(object);
+      const auto label = DynamicCast<ANN_LABEL>(object);
       if (!label) continue;
       auto theirs = AreasOf(*label);
       // They stand in one view only, and point at an object.

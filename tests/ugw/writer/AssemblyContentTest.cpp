@@ -58,12 +58,12 @@ struct AssemblyFiles : testing::TestWithParam<int> {
   template <class T>
   ShaPtr<T> Resolve(const AnyLink& link) {
     ShaPtr<Serializable> target = link.Target();
-    if (const auto node = std::dynamic_pointer_cast<Tail2>(target)) {
+    if (const auto node = DynamicCast<Tail2>(target)) {
       const auto file = files.find(std::string(node->assocFile->GetFileName()));
       if (file == files.end() || node->assocFile->GetBlockKey() != "O") return nullptr;
       target = file->second.Block(BlocType::kOCC).FindObjectByTag(node->object->GetTag());
     }
-    return std::dynamic_pointer_cast<T>(target);
+    return DynamicCast<T>(target);
   }
 
   TestPart root{GetParam()};
@@ -165,7 +165,7 @@ TEST_P(AssemblyFiles, TwoLevels) {
   const auto main = MainObjectOf("part");
   std::vector<std::string> parts;
   for (auto occurrence = main->rootOccurrence.GetTarget(); occurrence;
-       occurrence = std::dynamic_pointer_cast<OCC_part_occurrence>(occurrence->owner.GetTarget())) {
+       occurrence = DynamicCast<OCC_part_occurrence>(occurrence->owner.GetTarget())) {
     parts.push_back(Stored::NameOf(*occurrence));
   }
   EXPECT_THAT(parts, ElementsAre("", "S", "X", "Y", "B"));
@@ -185,7 +185,7 @@ TEST_P(AssemblyFiles, TwoLevels) {
   const auto references = main->partReferences.GetTarget();
   EXPECT_EQ(references->count, 5);
   for (const auto& slot : references->slots) {
-    const auto reference = std::dynamic_pointer_cast<OCC_part_reference>(slot.GetTarget());
+    const auto reference = DynamicCast<OCC_part_reference>(slot.GetTarget());
     if (!reference) continue;
     const bool isOwn = reference->target.Target() == main;
     EXPECT_EQ(reference->FindValue(BBOXVL::kRecordCode) == nullptr, isOwn);

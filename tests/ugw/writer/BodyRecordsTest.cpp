@@ -42,7 +42,7 @@ std::vector<Reference> Follow(ShaPtr<T> reference) {
   ShaPtr<OM::StorableObject> previous;
   while (reference) {
     EXPECT_EQ(reference->previous.GetTarget(), previous);
-    const auto record = std::dynamic_pointer_cast<Record>(Stored::Behind(reference->owner));
+    const auto record = DynamicCast<Record>(Stored::Behind(reference->owner));
     if (!record) {
       ADD_FAILURE() << "reference " << found.size() << " leads to no such record";
       break;
@@ -53,7 +53,7 @@ std::vector<Reference> Follow(ShaPtr<T> reference) {
     EXPECT_EQ(record->entity.type, entity.type);
     found.emplace_back(entity.block.ugid, entity.nodeId, reference->otherID);
     previous = reference;
-    reference = std::dynamic_pointer_cast<T>(reference->next.GetTarget());
+    reference = DynamicCast<T>(reference->next.GetTarget());
   }
   return found;
 }
@@ -85,8 +85,8 @@ TEST_P(BodyRecords, BothSidesAndTheTransmitDataAgree) {
 
   std::vector<uint32_t> blocks;
   for (auto body = features.firstBodyReference.GetTarget(); body;
-       body = std::dynamic_pointer_cast<BREF>(body->next.GetTarget())) {
-    const auto record = std::dynamic_pointer_cast<Solid::Body>(Stored::Behind(body->tail));
+       body = DynamicCast<BREF>(body->next.GetTarget())) {
+    const auto record = DynamicCast<Solid::Body>(Stored::Behind(body->tail));
     ASSERT_TRUE(record);
     EXPECT_EQ(record->entity.block.ugid, body->body.block.ugid);
     blocks.push_back(body->body.block.ugid);
@@ -101,7 +101,7 @@ size_t CountExternLinks(const SavedPart& part) {
   for (const auto& edge : part.All<EDGE_REFERENCE>(BlocType::kCM))
     links.insert(edge->owner.Target());
   for (const auto& body : part.All<BREF>(BlocType::kCM)) links.insert(body->tail.Target());
-  for (const auto& link : links) EXPECT_TRUE(std::dynamic_pointer_cast<Tail2>(link));
+  for (const auto& link : links) EXPECT_TRUE(DynamicCast<Tail2>(link));
   return links.size();
 }
 
@@ -213,7 +213,7 @@ TEST_P(BodyRecords, EachFaceAndEdgeHasItsOwnAttributes) {
   };
   ShaPtr<OM::OptDoubleValues> box;
   for (const auto& item : solid.subObjects.items) {
-    if (!box) box = std::dynamic_pointer_cast<OM::OptDoubleValues>(item);
+    if (!box) box = DynamicCast<OM::OptDoubleValues>(item);
   }
   ASSERT_TRUE(box);
   EXPECT_THAT(box->value, ElementsAre(0, 0.01, 0.02, 0.1, 0.2, 0.3));

@@ -118,6 +118,7 @@ INSTANTIATE_TEST_SUITE_P(Formats, PartWithEverything, testing::Values(45, 60));
 // A link to an object that no record lists is written as none, and reads back without a word.
 TEST_P(PartWithEverything, LosesNoLink) {
   ASSERT_EQ(part->FinalizeForSave(), 0);
+  for (const auto& block : part->file.GetBlocs()) block->ArrangeObjects();
   size_t links = 0;
   for (const auto& block : part->file.GetBlocs()) {
     auto* const records = dynamic_cast<StandardBloc*>(block.get());

@@ -21,9 +21,9 @@ using testing::IsEmpty;
 
 struct RecordAttributes : testing::Test {
   static ShaPtr<UGS::COLOR_table> Palette() {
-    const auto table = std::make_shared<UGS::COLOR_table>();
+    const auto table = MakeShared<UGS::COLOR_table>();
     for (double red : {0.0, 1.0, 0.5, 0.1}) {
-      const auto color = std::make_shared<UGS::CLRDEF>();
+      const auto color = MakeShared<UGS::CLRDEF>();
       color->doubles = {red, 0, 0};
       table->GetOptPointerValue().AddComplexRecord(color, UGS::OM::OptPointerValue::kJoin);
     }
@@ -120,8 +120,7 @@ TEST_F(RecordAttributes, JtBody) {
   const auto body = CreateJtBody(part, info);
   EXPECT_THAT(part.GetPartTabList(139), ElementsAre(body));
   EXPECT_EQ(NameOf(*body), "mesh");
-  const auto level =
-      std::dynamic_pointer_cast<UGS::Facet::JT::BodyLOD>(body->levels.at(0).GetObject());
+  const auto level = DynamicCast<UGS::Facet::JT::BodyLOD>(body->levels.at(0).GetObject());
   ASSERT_TRUE(level);
   EXPECT_THAT(level->colors, ElementsAre(1));
 }

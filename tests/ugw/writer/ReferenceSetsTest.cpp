@@ -116,9 +116,10 @@ TEST(ModelReferenceSets, EachKindOfBodyHasItsPlace) {
 
 template <class T>
 ShaPtr<T> TheOnly(const File& file) {
-  const auto found = file.GetBloc<StandardBloc>(BlocType::kRM)->FindObjectsByClass(T::kClassName);
+  const auto run = file.GetBloc<StandardBloc>(BlocType::kRM)->FindObjectsByClass(T::kClassName);
+  const std::vector found(run.begin(), run.end());
   EXPECT_EQ(found.size(), 1u) << T::kClassName;
-  return std::dynamic_pointer_cast<T>(found.at(0));
+  return DynamicCast<T>(found.at(0));
 }
 
 std::string RecordFields(const RM_entity& record) {
@@ -133,9 +134,9 @@ std::string Describe(const ShaPtr<ASSY_reference_design>& design) {
        << +design->hasMembers;
   for (const auto& area : design->GetOptPointerValue().stack.items) {
     text << '\n' << area->GetClassName() << ' ' << dynamic_cast<RM_record_area&>(*area).code;
-    if (const auto numbers = std::dynamic_pointer_cast<RM_double_record_area>(area)) {
+    if (const auto numbers = DynamicCast<RM_double_record_area>(area)) {
       for (const double number : numbers->value) text << ' ' << number;
-    } else if (const auto link = std::dynamic_pointer_cast<RM_one_link_record_area>(area)) {
+    } else if (const auto link = DynamicCast<RM_one_link_record_area>(area)) {
       text << ' ' << link->value.Target()->GetClassName();
     }
   }
@@ -186,7 +187,7 @@ TEST(NamedReferenceSets, NamesInAttributes) {
   for (const auto& c : cases) {
     AddToReferenceSets(*part,
                        Info("", {{"#DtkReferenceSet", c.counted}, {"NXREFERENCESET", c.listed}}),
-                       std::make_shared<RM_entity>());
+                       MakeShared<RM_entity>());
     Labels names;
     for (const auto& [name, members] : std::exchange(part->accum.referenceSets, {})) {
       names.insert(names.end(), members.size(), name.ToUtf8());
@@ -196,7 +197,7 @@ TEST(NamedReferenceSets, NamesInAttributes) {
 
   const Dtk_InfoPtr number = Dtk_Info::Create();
   number->AddAttribute("NXREFERENCESET", 5);
-  AddToReferenceSets(*part, number, std::make_shared<RM_entity>());
+  AddToReferenceSets(*part, number, MakeShared<RM_entity>());
   EXPECT_THAT(part->accum.referenceSets, IsEmpty());
 }
 

@@ -8,6 +8,7 @@
 #include <latch>
 #include <memory>
 #include <new>
+#include <string>
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 
@@ -57,6 +58,33 @@ TEST(SaveQueueThreads, KeepsTheFirstFailureAndGoesOn) {
       EXPECT_EQ(queue.GetFirstFailure().path, "first");
     }
   }
+}
+
+// Few long saves never fill the queue.
+TEST(SaveQueueThreads, TheLastWorkerJoinsInAtTheEnd) {
+  constexpr int kWorkers = 3;
+  std::latch allRun(kWorkers);
+  SaveQueue queue(kWorkers);
+  for (int i = 0; i < kWorkers; ++i) queue.Add("part", [&] { return allRun.arrive_and_wait(), 0; });
+  queue.Finish();
+  EXPECT_TRUE(allRun.try_wait());
+}
+
+TEST(SaveQueueThreads, AWorkerTakesItsOwnSavesFirstAndLeavesNoOtherOut) {
+  std::promise<std::thread::id> worker;
+  std::latch mayEnd(1);
+  std::string order;
+  SaveQueue queue(1);
+  queue.Add("first",
+            [&] { return worker.set_value(std::this_thread::get_id()), mayEnd.wait(), 0; });
+  const std::thread::id own = worker.get_future().get();
+  queue.Add(
+      "other", [&] { return order += " other", 0; }, std::this_thread::get_id());
+  queue.Add(
+      "own", [&] { return order += " own", 0; }, own);
+  mayEnd.count_down();
+  queue.Finish();
+  EXPECT_EQ(order, " own other");
 }
 
 // Taking a part apart is a good share of saving it.

@@ -49,7 +49,7 @@ class SavedPart {
   std::vector<ShaPtr<T>> All(BlocType block = BlocType::kRM) const {
     std::vector<ShaPtr<T>> found;
     for (const auto& object : Block(block).GetObjects()) {
-      if (auto wanted = std::dynamic_pointer_cast<T>(object)) found.push_back(std::move(wanted));
+      if (auto wanted = DynamicCast<T>(object)) found.push_back(std::move(wanted));
     }
     return found;
   }

@@ -205,8 +205,7 @@ TEST_P(SeedPart, EachCameraLooksAtTheOriginAlongItsView) {
     SCOPED_TRACE(NameOf(*camera));
     const auto view = camera->view.GetTarget();
     EXPECT_EQ(NameOf(*view), NameOf(*camera));
-    EXPECT_EQ(std::dynamic_pointer_cast<VIEW_canned>(view->shown.GetObject())->camera.Target(),
-              camera);
+    EXPECT_EQ(DynamicCast<VIEW_canned>(view->shown.GetObject())->camera.Target(), camera);
     const auto& a = OrientationOf(*view)->axes;
     EXPECT_NEAR(std::hypot(a[0], a[1], a[2]), 1, 1e-14);
     EXPECT_NEAR(std::hypot(a[3], a[4], a[5]), 1, 1e-14);
@@ -241,7 +240,7 @@ TEST_P(SeedPart, Units) {
 }
 
 TEST_P(SeedPart, LeavesNoObjectAlive) {
-  std::vector<std::weak_ptr<OM::StorableObject>> objects;
+  std::vector<ShaPtr<OM::StorableObject>> objects;
   for (const bool isSaved : {false, true}) {
     OpenedPart part(format(), true);
     for (int32_t list = 0; list < 256; ++list) {
@@ -251,7 +250,7 @@ TEST_P(SeedPart, LeavesNoObjectAlive) {
     if (isSaved && part.FinalizeForSave() == 0) part.GetPartStream();
   }
   EXPECT_GT(objects.size(), 150u);
-  EXPECT_TRUE(std::ranges::all_of(objects, &std::weak_ptr<OM::StorableObject>::expired));
+  for (const auto& object : objects) ASSERT_EQ(object->ReferenceCount(), 1u);  // ours
 }
 
 // ---- Beside a part that NX saved in format 45

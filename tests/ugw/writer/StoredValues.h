@@ -36,10 +36,10 @@ constexpr uint16_t kNoColor = 0x7FFF;
 template <class Record>
 ShaPtr<Record> RecordOf(const UGS::RM_entity& entity, size_t i = 0) {
   if (const auto one = entity.FindValue<UGS::RM_one_complex_record_area>(Record::kRecordCode)) {
-    return std::dynamic_pointer_cast<Record>(one->value.GetObject());
+    return DynamicCast<Record>(one->value.GetObject());
   }
   const auto several = entity.FindValue<UGS::RM_complex_record_area>(Record::kRecordCode);
-  return several ? std::dynamic_pointer_cast<Record>(several->value.at(i).GetObject()) : nullptr;
+  return several ? DynamicCast<Record>(several->value.at(i).GetObject()) : nullptr;
 }
 
 inline std::vector<double> DoublesOf(const UGS::RM_entity& entity,
@@ -69,12 +69,12 @@ inline Objects LinksOf(const UGS::RM_entity& entity, int64_t code) {
 }
 
 inline ShaPtr<UGS::MATRIX> OrientationOf(const UGS::RM_entity& entity) {
-  return std::dynamic_pointer_cast<UGS::MATRIX>(LinksOf(entity, UGS::kOrientationArea).at(0));
+  return DynamicCast<UGS::MATRIX>(LinksOf(entity, UGS::kOrientationArea).at(0));
 }
 
 // The object of another block that a link reaches through its extern link node; else null.
 inline ShaPtr<UGS::OM::StorableObject> Behind(const StrongLink<UGS::OM::StorableObject>& link) {
-  const auto node = std::dynamic_pointer_cast<UGS::Tail2>(link.GetTarget());
+  const auto node = DynamicCast<UGS::Tail2>(link.GetTarget());
   return node ? node->object : nullptr;
 }
 
@@ -96,7 +96,7 @@ ShaPtr<Record> RecordNamed(const SavedPart& part, std::string_view name) {
 
 // The name of a record; the class for one without.
 inline std::string Label(const ShaPtr<Serializable>& object) {
-  const auto record = std::dynamic_pointer_cast<UGS::RM_entity>(object);
+  const auto record = DynamicCast<UGS::RM_entity>(object);
   if (!record) return "no record";
   const std::string name = NameOf(*record);
   return name.empty() ? std::string(record->GetClassName()) : name;
@@ -120,7 +120,7 @@ inline std::vector<std::string> UserAttributesOf(const UGS::RM_entity& record) {
     }
   }
   for (const auto& subObject : record.subObjects.items) {
-    const auto list = std::dynamic_pointer_cast<UGS::OM::OptPointerValue>(subObject);
+    const auto list = DynamicCast<UGS::OM::OptPointerValue>(subObject);
     if (!list || list->attributeName != "m_userAttributeList") continue;
     for (const auto& item : list->stack.items) {
       const auto& attribute = dynamic_cast<const UGS::Attr::LWStringTAttribute&>(*item);
@@ -139,7 +139,7 @@ inline std::vector<ShaPtr<UGS::FEATURE_RECORD>> FeaturesOf(const SavedPart& part
   auto feature = part.Features().features.empty() ? nullptr : part.Features().features.front();
   while (feature && chain.size() <= most) {
     chain.push_back(feature);
-    feature = std::dynamic_pointer_cast<UGS::FEATURE_RECORD>(feature->owner.GetTarget());
+    feature = DynamicCast<UGS::FEATURE_RECORD>(feature->owner.GetTarget());
     if (feature == chain.front()) break;
   }
   return chain;

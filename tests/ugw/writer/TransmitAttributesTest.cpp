@@ -32,7 +32,7 @@ using Bytes = std::vector<std::byte>;
 using Integers = std::vector<int>;
 
 template <class Item>
-std::set<int> NodeIds(const std::vector<Item>& items) {
+std::set<int> NodeIds(const Dtk_LargeVector<Item>& items) {
   std::set<int> ids;
   for (const Item& item : items) ids.insert(item.nodeId);
   return ids;

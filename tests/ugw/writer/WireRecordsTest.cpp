@@ -99,7 +99,7 @@ TEST_P(Wires, EachKindHasItsListAndItsFeature) {
   EXPECT_THAT(saved.Listed(PartList::kEllipses), ElementsAre(saved.All<ELLIPSE>().at(0)));
   EXPECT_THAT(saved.Listed(PartList::kArcs), ElementsAre(saved.All<ARC>().at(0)));
   EXPECT_THAT(saved.Listed(PartList::kSplines), ElementsAre(saved.All<BCURVE>().at(0)));
-  const auto point = std::dynamic_pointer_cast<POINT>(saved.Listed(PartList::kPoints).back());
+  const auto point = DynamicCast<POINT>(saved.Listed(PartList::kPoints).back());
   EXPECT_THAT(point->coordinates, ElementsAre(1, 2, 3));
 
   EXPECT_THAT(FeatureKinds(saved), ElementsAre("LINE", "POINT", "SPLINE", "ARC"));

@@ -2,11 +2,15 @@
 #include "ugw/writer/WriterInterface.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <fstream>
 #include <functional>
+#include <future>
+#include <limits>
 #include <map>
+#include <thread>
 
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
@@ -72,8 +76,7 @@ std::vector<long> CubeLengths(const SavedPart& part) {
 std::vector<std::string> Components(const SavedPart& assembly) {
   std::vector<std::string> found;
   for (const auto& occurrence : assembly.All<OCC_part_occurrence>(BlocType::kOCC)) {
-    const auto link =
-        std::dynamic_pointer_cast<Tail2>(occurrence->partReference.GetTarget()->target.Target());
+    const auto link = DynamicCast<Tail2>(occurrence->partReference.GetTarget()->target.Target());
     if (!link) continue;  // the assembly itself
     const std::string file(link->assocFile->GetFileName());
     std::string text = file + " at " + std::to_string(std::lround(occurrence->matrix.values[3]));
@@ -459,6 +462,22 @@ TEST_F(WriterThreads, OnePartThatCannotBeWrittenFailsTheSessionButNotTheOthers) 
   EXPECT_NE(DtkUgw_EndWriter(), 0);
   EXPECT_EQ(DtkUgw_FailedPart().ToUtf8(), folder / "blocked.prt");
   EXPECT_THAT(AllFiles(), ElementsAre(Key("free.prt"), Key("root.prt")));
+}
+
+// The component goes into a pipe, and so is saved only when that is read.
+TEST_F(WriterThreads, TheRootAppearsWhenItsComponentsAreThere) {
+  ASSERT_EQ(mkfifo((folder / "slow.prt").c_str(), 0600), 0);
+  auto wasRootEarly = std::async(std::launch::async, [this] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    const bool isThere = std::filesystem::exists(folder / "root.prt");
+    std::ifstream(folder / "slow.prt").ignore(std::numeric_limits<std::streamsize>::max());
+    return isThere;
+  });
+  Start(60, kThreaded);
+  AddCubePart("slow", 1);
+  EXPECT_EQ(DtkUgw_EndWriter(), 0);
+  EXPECT_FALSE(wasRootEarly.get());
+  EXPECT_TRUE(std::filesystem::exists(folder / "root.prt"));
 }
 
 TEST_F(Writer, ARootThatCannotBeWrittenFailsTheStartAndTheEnd) {

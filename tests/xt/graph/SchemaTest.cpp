@@ -29,4 +29,16 @@ TEST(SchemaStore, AnUnknownReleaseTakesTheSchemaBeforeIt) {
   EXPECT_EQ(FindBuiltinSchemaUpTo("x"), nullptr);
 }
 
+// With the most fields that data can describe, nearly every name meets others in its place.
+TEST(SchemaNodeType, EachNameLeadsToItsOwnField) {
+  std::vector<XMT_SchemaField> fields;
+  for (int i = 0; i < 254; ++i) fields.emplace_back("field" + std::to_string(i), 'd', 0, true);
+  const XMT_SchemaNodeType type("FULL", fields);
+  for (size_t i = 0; i < fields.size(); ++i) {
+    EXPECT_EQ(type.FindField(fields[i].name), &type.Fields()[i]);
+    EXPECT_EQ(type.FindField("other" + std::to_string(i)), nullptr);
+  }
+  EXPECT_EQ(type.FindField("field7"), &type.Fields()[7]);
+}
+
 }  // namespace

@@ -41,7 +41,7 @@ void DRAFT_base::SetLayout(const Layout& layout) {
 
 void DRAFT_base::SetOriginPoint(const Dtk_pnt& point) {
   SetOrigin(point);
-  const auto place = std::make_shared<ATTDIS>();
+  const auto place = MakeShared<ATTDIS>();
   std::ranges::copy(origin, place->doubles.begin());
   GetOptPointerValue().AddComplexRecord(place);
   if (const auto target = assocPoint.GetTarget()) target->SetPoint(point);

@@ -55,9 +55,9 @@ struct DRAFT_base : Named<"UGS::DRAFT_base", RM_displayable_entity> {
 
   int16_t kindCode = 21;
   StrongLink<ASSOC_annotation_point> assocPoint;
-  SubBloc<Annot::BreakSetting> breakSetting = std::make_shared<Annot::BreakSetting>();
+  SubBloc<Annot::BreakSetting> breakSetting = MakeShared<Annot::BreakSetting>();
   SubBloc<Annot::ForeshorteningSymbolSetting> foreshortening =
-      std::make_shared<Annot::ForeshorteningSymbolSetting>();
+      MakeShared<Annot::ForeshorteningSymbolSetting>();
   float verticalAboveGapFactor = 0, verticalBelowGapFactor = 0;
   float horizontalBeforeGapFactor = 0, horizontalAfterGapFactor = 0;
   FixedSizeTab<double, 3> origin;  // as exact as a float

@@ -1,6 +1,8 @@
 // The fonts of a part.
 #pragma once
 
+#include <memory>
+
 #include "ugw/om/base/SmallBases.h"
 #include "ugw/serial/RawData.h"
 

@@ -10,9 +10,8 @@ void Order::Serialize(Flux& f) {
 }
 
 void OrderManager::FillDefaultOrders() {
-  orders = {std::make_shared<ChronologicalComponentOrder>(),
-            std::make_shared<AlphanumericComponentOrder>(),
-            std::make_shared<AlphabeticComponentOrder>()};
+  orders = {MakeShared<ChronologicalComponentOrder>(), MakeShared<AlphanumericComponentOrder>(),
+            MakeShared<AlphabeticComponentOrder>()};
   current = orders.front();
   attribute = "PART_NAME";
   path = "I/Chronological/";

@@ -18,7 +18,7 @@ void OptPointerValue::Serialize(Flux& f) {
 
 ShaPtr<RM_record_area> OptPointerValue::FindArea(int32_t code) const {
   for (const auto& item : stack.items) {
-    auto area = std::dynamic_pointer_cast<RM_record_area>(item);
+    auto area = DynamicCast<RM_record_area>(item);
     if (area && area->code == code) return area;
   }
   return nullptr;
@@ -35,9 +35,9 @@ void OptPointerValue::AddOrJoin(int32_t code, T value, Joining joining) {
   const auto last = joining == kJoin ? std::find_if(stack.items.rbegin(), none, holdsCode) : none;
 
   if (last == none) {
-    stack.items.push_back(std::make_shared<One>(code, std::move(value)));
+    stack.items.push_back(MakeShared<One>(code, std::move(value)));
   } else if (const auto* one = dynamic_cast<const One*>(last->get())) {
-    *last = std::make_shared<Several>(code, JLTab<T>{one->value, std::move(value)});
+    *last = MakeShared<Several>(code, JLTab<T>{one->value, std::move(value)});
   } else if (auto* several = dynamic_cast<Several*>(last->get())) {
     several->value.push_back(std::move(value));
   }
@@ -55,23 +55,23 @@ void OptPointerValue::AddLinkRecord(int32_t code, ShaPtr<StorableObject> target,
 }
 
 void OptPointerValue::AddRecordArea(int32_t code, int32_t value) {
-  stack.items.push_back(std::make_shared<RM_one_int_record_area>(code, value));
+  stack.items.push_back(MakeShared<RM_one_int_record_area>(code, value));
 }
 
 void OptPointerValue::AddIntRecordArea(int32_t code, JLTab<int32_t> values) {
-  stack.items.push_back(std::make_shared<RM_int_record_area>(code, std::move(values)));
+  stack.items.push_back(MakeShared<RM_int_record_area>(code, std::move(values)));
 }
 
 void OptPointerValue::AddDoubleRecordArea(int32_t code, JLTab<double> values) {
-  stack.items.push_back(std::make_shared<RM_double_record_area>(code, std::move(values)));
+  stack.items.push_back(MakeShared<RM_double_record_area>(code, std::move(values)));
 }
 
 void OptPointerValue::AddStringRecordArea(int32_t code, JLTab<UgString<3>> values) {
-  stack.items.push_back(std::make_shared<RM_string_record_area>(code, std::move(values)));
+  stack.items.push_back(MakeShared<RM_string_record_area>(code, std::move(values)));
 }
 
 void OptPointerValue::SetName(std::string_view name) {
-  auto record = std::make_shared<NAMREC>();
+  auto record = MakeShared<NAMREC>();
   record->strings3[0] = name;
   record->ints[0] = 1;
   AddComplexRecord(std::move(record));

@@ -47,7 +47,7 @@ struct OptPointerValue : Named<"UGS::OM::OptPointerValue", OptAttValue> {
   // The first record area of this code; null when there is none, or when it is no T.
   template <class T = RM_record_area>
   ShaPtr<T> FindValue(int32_t code) const {
-    return std::dynamic_pointer_cast<T>(FindArea(code));
+    return DynamicCast<T>(FindArea(code));
   }
 
   // The Add operations append a new area. With kJoin the record or link goes to the last area of

@@ -35,7 +35,7 @@ OM::OptPointerValue* RM_entity::FirstAsOptPointerValue() const {
 
 OM::OptPointerValue& RM_entity::GetOptPointerValue() {
   if (!FirstAsOptPointerValue()) {
-    AddSubObject(std::make_shared<OM::OptPointerValue>());
+    AddSubObject(MakeShared<OM::OptPointerValue>());
     std::swap(subObjects.items.front(), subObjects.items.back());
   }
   return *FirstAsOptPointerValue();

@@ -5,6 +5,8 @@
 
 namespace Dtk_Ugw::UGS {
 
+struct RM_part;
+
 struct RM_entity : Named<"UGS::RM_entity", OM::VersionedObject> {
   static constexpr uint16_t kInNoList = 0xFFFF;
 
@@ -14,6 +16,7 @@ struct RM_entity : Named<"UGS::RM_entity", OM::VersionedObject> {
   int16_t rmeFlags = 0;
   int16_t cptLect = 0;  // counts the records that link this one
   uint16_t indexInRMPartTab = kInNoList;
+  const RM_part* listedIn = nullptr;  // kept by the part table that has the record in a list
 
   // Sets rmeS1, rmeFlags and cptLect. The first tells the kinds of record in one list of the part
   // table apart, such as body, face and edge; the flags are 3 for most records, 2 for those that

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "sources/util/BaseTypes/LargePages.h"
 #include "ugw/serial/Links.h"
 
 namespace Dtk_Ugw {
@@ -15,20 +16,24 @@ class ReferencedObjects {
     (AddOne(references), ...);
   }
 
-  const std::vector<ShaPtr<Serializable>>& Get() const { return m_objects; }
-  void Clear() { m_objects.clear(); }
+  // They live as long as the links that lead to them.
+  Dtk_LargeVector<Serializable*>& Get() { return m_objects; }
 
  private:
-  void AddOne(const ShaPtr<Serializable>& object) {
+  void AddOne(Serializable* object) {
     if (object) m_objects.push_back(object);
   }
-  void AddOne(const AnyLink& link) { AddOne(link.Target()); }
   template <class T>
-  void AddOne(const std::vector<T>& table) {
+  void AddOne(const ShaPtr<T>& object) {
+    AddOne(object.get());
+  }
+  void AddOne(const AnyLink& link) { AddOne(link.Target()); }
+  template <class T, class Allocator>
+  void AddOne(const std::vector<T, Allocator>& table) {
     for (const T& reference : table) AddOne(reference);
   }
 
-  std::vector<ShaPtr<Serializable>> m_objects;
+  Dtk_LargeVector<Serializable*> m_objects;
 };
 
 }  // namespace Dtk_Ugw

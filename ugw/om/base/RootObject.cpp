@@ -34,11 +34,10 @@ void RootObject::SerializeSaves(Flux& f, std::vector<Save>& saves) {
 
 void RootObject::AddSaveAuditTrail(int format) {
   Save save;
-  save.user = std::make_shared<SaveAuditTrailEntry>("ravo");
+  save.user = MakeShared<SaveAuditTrailEntry>("ravo");
   save.date.extension = 0x100100;
   save.number = 1;
-  const auto release =
-      std::make_shared<SaveAuditTrail>(format == 60 ? "NX 1980.1700 " : "NX 5.0.0.25 ");
+  const auto release = MakeShared<SaveAuditTrail>(format == 60 ? "NX 1980.1700 " : "NX 5.0.0.25 ");
   trails = {Trail{release, {save}}};
 }
 

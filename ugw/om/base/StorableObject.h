@@ -20,14 +20,20 @@ struct SubObject : Named<"UGS::OM::SubObject", MethodicObject> {};
 
 // Has a place of its own in the object table of a block.
 struct StorableObject : Named<"UGS::OM::StorableObject", MethodicObject> {
-  int32_t index = -1;  // its place, set by the block
-
   // For the main object of a block that was read: all records are there, and nothing was added yet.
   virtual void PrepareForSave() {}
 
+  bool IsStorable() const final { return true; }
   virtual bool IsTagged() const { return false; }
   virtual int32_t GetTag() const { return -1; }
+
+  struct Versions {
+    int16_t min = 0, max = 0;
+  };
+  virtual Versions GetVersions() const { return {}; }
 };
+
+using StorableObjects = Dtk_LargeVector<ShaPtr<StorableObject>>;
 
 struct TaggedObject : Named<"UGS::OM::TaggedObject", StorableObject> {
   int32_t tag = 0;  // 0 until the block gives it one; stored by the block
@@ -39,6 +45,7 @@ struct TaggedObject : Named<"UGS::OM::TaggedObject", StorableObject> {
 struct VersionedObject : Named<"UGS::OM::VersionedObject", TaggedObject> {
   int16_t versionMin = 2, versionMax = 2;
 
+  Versions GetVersions() const override { return {versionMin, versionMax}; }
   void Serialize(Flux& f) override;
 };
 

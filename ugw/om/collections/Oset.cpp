@@ -1,12 +1,13 @@
 #include "ugw/om/collections/Oset.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace Dtk_Ugw::UGS::OM {
 
-void Oset::Fill(const std::vector<ShaPtr<StorableObject>>& objects) {
-  slots.assign(objects.begin(), objects.end());
-  slots.resize(std::bit_ceil(std::max<size_t>(objects.size(), 16)));
+void Oset::Fill(StorableObjects objects) {
+  slots.assign(std::bit_ceil(std::max<size_t>(objects.size(), 16)), {});
+  std::ranges::move(objects, slots.begin());
   count = secondCount = static_cast<int32_t>(objects.size());
 }
 

@@ -11,7 +11,7 @@ struct Oset : Named<"UGS::OM::Oset", SubObject> {
   int32_t count = 0, secondCount = 0;
 
   // These objects in their order, then empty slots up to a power of two, 16 at least.
-  void Fill(const std::vector<ShaPtr<StorableObject>>& objects);
+  void Fill(StorableObjects objects);
 
   void Serialize(Flux& f) override { f(slots, count, secondCount); }
   void CollectReferencedObjects(ReferencedObjects& objects) const override { objects.Add(slots); }

@@ -10,14 +10,6 @@ namespace {
 constexpr int32_t kColorNumbers = 0x10040;  // a record area
 constexpr double kFull = 255;               // a component of 1 in the palette
 
-// In steps of a component, where colours that are as near give the very same number.
-double SquaredDistance(const Dtk_RGB& color, const CLRDEF& entry) {
-  const double red = color.red - kFull * entry.doubles[0];
-  const double green = color.green - kFull * entry.doubles[1];
-  const double blue = color.blue - kFull * entry.doubles[2];
-  return red * red + green * green + blue * blue;
-}
-
 }  // namespace
 
 uint16_t COLOR_table::FindNearestColor(const Dtk_RGB& color) {
@@ -26,16 +18,30 @@ uint16_t COLOR_table::FindNearestColor(const Dtk_RGB& color) {
   return found->second;
 }
 
-uint16_t COLOR_table::SearchNearestColor(const Dtk_RGB& color) const {
+void COLOR_table::PrepareForSearch() {
   const auto palette = FindValue<RM_complex_record_area>(CLRDEF::kRecordCode);
+  if (!palette || !m_shades.empty()) return;
+  m_shades.reserve(palette->value.size());
+  for (size_t i = 1; i < palette->value.size(); ++i) {
+    const auto entry = DynamicCast<CLRDEF>(palette->value[i].GetObject());
+    if (!entry) continue;
+    const Tab<double>& rgb = entry->doubles;
+    m_shades.push_back({kFull * rgb[0], kFull * rgb[1], kFull * rgb[2], static_cast<uint16_t>(i)});
+  }
+}
+
+// In steps of a component, where colours that are as near give the very same distance.
+uint16_t COLOR_table::SearchNearestColor(const Dtk_RGB& color) {
+  PrepareForSearch();
   uint16_t nearest = 1;
   double smallest = std::numeric_limits<double>::max();
-  for (size_t i = 1; palette && i < palette->value.size(); ++i) {
-    const auto entry = std::dynamic_pointer_cast<CLRDEF>(palette->value[i].GetObject());
-    const double distance = entry ? SquaredDistance(color, *entry) : smallest;
+  for (const Shade& shade : m_shades) {
+    const double red = color.red - shade.red, green = color.green - shade.green;
+    const double blue = color.blue - shade.blue;
+    const double distance = red * red + green * green + blue * blue;
     if (distance < smallest) {
       smallest = distance;
-      nearest = static_cast<uint16_t>(i);
+      nearest = shade.index;
     }
   }
   return nearest;
@@ -44,7 +50,7 @@ uint16_t COLOR_table::SearchNearestColor(const Dtk_RGB& color) const {
 ShaPtr<CLRDEF> COLOR_table::GetEntry(size_t index) const {
   const auto palette = FindValue<RM_complex_record_area>(CLRDEF::kRecordCode);
   if (!palette || index >= palette->value.size()) return nullptr;
-  return std::dynamic_pointer_cast<CLRDEF>(palette->value[index].GetObject());
+  return DynamicCast<CLRDEF>(palette->value[index].GetObject());
 }
 
 std::optional<COLOR_table::NamedColor> COLOR_table::GetColor(size_t index) const {
@@ -59,6 +65,7 @@ bool COLOR_table::SetPaletteColor(size_t index, const Dtk_RGB& color, const Dtk_
   if (!entry) return false;
   entry->doubles = {color.red / kFull, color.green / kFull, color.blue / kFull};
   entry->strings3[0] = name.ToUtf8();
+  m_shades.clear();
   m_found.clear();
   return true;
 }

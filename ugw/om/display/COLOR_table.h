@@ -29,10 +29,18 @@ struct COLOR_table : Named<"UGS::COLOR_table", RM_entity> {
   // The preferred colours: for each colour number an index into the palette.
   void SetColorNumbers(JLTab<int32_t> indices);
 
- private:
-  ShaPtr<CLRDEF> GetEntry(size_t index) const;  // or null
-  uint16_t SearchNearestColor(const Dtk_RGB& color) const;
+  void PrepareForSearch();  // does ahead of time what the first search would do
 
+ private:
+  struct Shade {  // components from 0 to 255
+    double red, green, blue;
+    uint16_t index;
+  };
+
+  ShaPtr<CLRDEF> GetEntry(size_t index) const;  // or null
+  uint16_t SearchNearestColor(const Dtk_RGB& color);
+
+  RecordVector<Shade> m_shades;  // the colours that objects can have, side by side
   std::map<Dtk_RGB, uint16_t> m_found;
 };
 

@@ -21,7 +21,7 @@ void Body::Init() {
   lastValue = 8;
   name.text.clear();
   name.isNull = false;
-  levels.assign(1, std::make_shared<BodyLOD>(color));
+  levels.assign(1, MakeShared<BodyLOD>(color));
 }
 
 void Body::Serialize(Flux& f) {

@@ -8,7 +8,7 @@ namespace Dtk_Ugw::UGS {
 namespace {
 
 void Append(StrongLink<CM_LIST>& list, ShaPtr<CM_GENERIC_NODE> node) {
-  if (!list) list = std::make_shared<CM_LIST>();
+  if (!list) list = MakeShared<CM_LIST>();
   list.GetTarget()->Append(std::move(node));
 }
 
@@ -34,7 +34,7 @@ void CM_part::RebuildFeatureList() {
   features.clear();
   while (feature && visited.insert(feature.get()).second) {
     features.push_back(feature);
-    feature = std::dynamic_pointer_cast<FEATURE_RECORD>(feature->owner.GetTarget());
+    feature = DynamicCast<FEATURE_RECORD>(feature->owner.GetTarget());
   }
   features.back()->SetOwner(nullptr);
 }

@@ -29,47 +29,47 @@ void FEATURE_RECORD::Init(const char* newKind, ShaPtr<FEATURE_PARMS> newParamete
 }
 
 void FEATURE_RECORD::InitArcFeature(Tail arc) {
-  Init("ARC", std::make_shared<ABC_feature_parms>(std::move(arc)));
+  Init("ARC", MakeShared<ABC_feature_parms>(std::move(arc)));
 }
 
 void FEATURE_RECORD::InitLineFeature(Tail line) {
-  Init("LINE", std::make_shared<ABC_feature_parms>(std::move(line)));
+  Init("LINE", MakeShared<ABC_feature_parms>(std::move(line)));
 }
 
 void FEATURE_RECORD::InitPointFeature(Tail point) {
-  Init("POINT", std::make_shared<ABC_feature_parms>(std::move(point)));
+  Init("POINT", MakeShared<ABC_feature_parms>(std::move(point)));
 }
 
 void FEATURE_RECORD::InitSplineFeature(Tail spline) {
-  Init("SPLINE", std::make_shared<BCURVE_feature_parms>(std::move(spline)));
+  Init("SPLINE", MakeShared<BCURVE_feature_parms>(std::move(spline)));
 }
 
 void FEATURE_RECORD::InitBrepFeature(UGBLOCID block, ParasolidNID groupNodeId, ShaPtr<BREF> body) {
-  Init("BREP", std::make_shared<BREP_PARMS>());
+  Init("BREP", MakeShared<BREP_PARMS>());
   featureMask = kMaskWithBody;
   shortValues = {0, 1, 1, 1};
   brepDatas = {{block, groupNodeId, ParasolidType::kBrepData}};
-  bodyReferences = {std::make_shared<CM_BREF_DATA>(std::move(body))};
+  bodyReferences = {MakeShared<CM_BREF_DATA>(std::move(body))};
 }
 
 void FEATURE_RECORD::InitDatumCsysFeature(Tail csys, Tail origin) {
-  Init("DATUM_CSYS", std::make_shared<DATUM_CSYS_PARMS>(faceList.GetTarget(), edgeList.GetTarget(),
-                                                        std::move(csys), std::move(origin)));
+  Init("DATUM_CSYS", MakeShared<DATUM_CSYS_PARMS>(faceList.GetTarget(), edgeList.GetTarget(),
+                                                  std::move(csys), std::move(origin)));
 }
 
 void FEATURE_RECORD::InitDatumPlaneFeature(Tail plane) {
-  Init("DATUM_PLANE", std::make_shared<DPLANE_CONSTR_PARMS>());
+  Init("DATUM_PLANE", MakeShared<DPLANE_CONSTR_PARMS>());
   tail = std::move(plane);
 }
 
 void FEATURE_RECORD::InitAbsoluteDatumPlaneFeature(const Dtk_transfo& placement, Tail plane) {
-  Init("ABSOLUTE_DATUM_PLANE", std::make_shared<ABS_DPLANE_PARMS>(placement));
+  Init("ABSOLUTE_DATUM_PLANE", MakeShared<ABS_DPLANE_PARMS>(placement));
   tail = std::move(plane);
 }
 
 void FEATURE_RECORD::InitAbsoluteDatumAxisFeature(const Dtk_pnt& start, const Dtk_pnt& end,
                                                   Tail axis) {
-  Init("ABSOLUTE_DATUM_AXIS", std::make_shared<ABS_DAXIS_PARMS>(start, end));
+  Init("ABSOLUTE_DATUM_AXIS", MakeShared<ABS_DAXIS_PARMS>(start, end));
   tail = std::move(axis);
 }
 

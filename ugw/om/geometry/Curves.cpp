@@ -69,7 +69,7 @@ BCURVE::BCURVE(const Shape& shape, int format) {
   values.AddDoubleRecordArea(kKnots, std::move(knots));
   values.AddDoubleRecordArea(kPoles, JLTab<double>(shape.poles.begin(), shape.poles.end()));
   if (format == 45) {
-    const auto attribute = std::make_shared<CAATTR>();
+    const auto attribute = MakeShared<CAATTR>();
     attribute->doubles = {0, 100, 0, 0, 0, 1};
     attribute->ints = {50, 0, 0};
     values.AddComplexRecord(attribute);

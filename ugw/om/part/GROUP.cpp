@@ -6,7 +6,7 @@ namespace Dtk_Ugw::UGS {
 
 GROUP::GROUP(std::string_view name) {
   GetOptPointerValue().SetName(name);
-  GetOptPointerValue().AddComplexRecord(std::make_shared<ATTDIS>());
+  GetOptPointerValue().AddComplexRecord(MakeShared<ATTDIS>());
   SetRecordFlags(0, 3, 0);
 }
 

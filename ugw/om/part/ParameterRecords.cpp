@@ -19,7 +19,7 @@ ACOM_parameter::ACOM_parameter() { GetSettings(); }
 ShaPtr<RM_int_record_area> ACOM_parameter::GetSettings() {
   auto settings = FindValue<RM_int_record_area>(kSettings);
   if (!settings) {
-    settings = std::make_shared<RM_int_record_area>(kSettings, JLTab<int32_t>());
+    settings = MakeShared<RM_int_record_area>(kSettings, JLTab<int32_t>());
     GetOptPointerValue().stack.items.push_back(settings);
   }
   if (settings->value.size() < kSettingsCount) settings->value.resize(kSettingsCount);

@@ -19,16 +19,25 @@ constexpr uint16_t kIndexOfOtherLists = 94;
 }  // namespace
 
 bool RM_part::Append(uint32_t code, ShaPtr<RM_entity> record) {
-  const bool isNew = m_codes.emplace(record.get(), code).second;
+  const bool isNew = std::exchange(record->listedIn, this) != this;
   if (isNew) m_lists[code].push_back(std::move(record));
   return isNew;
+}
+
+std::map<uint32_t, RM_part::List> RM_part::TakeLists() {
+  for (const auto& [code, list] : m_lists) {
+    for (const auto& record : list) record->listedIn = nullptr;
+  }
+  return std::exchange(m_lists, {});
 }
 
 void RM_part::AddToPartTab(int32_t code, ShaPtr<RM_entity> record) {
   const RM_entity* const added = record.get();
   const bool isNew = Append(static_cast<uint32_t>(code), std::move(record));
   assert(isNew && "the record is listed already");
-  if (!isNew && m_codes[added] != static_cast<uint32_t>(code)) m_hasRecordInTwoLists = true;
+  if (!isNew && std::ranges::count(GetPartTabList(code), added, &ShaPtr<RM_entity>::get) == 0) {
+    m_hasRecordInTwoLists = true;
+  }
 }
 
 const RM_part::List& RM_part::GetPartTabList(int32_t code) const {
@@ -79,8 +88,7 @@ void RM_part::LinkChains(int format) {
 void RM_part::Serialize(Flux& f) {
   VersionedObject::Serialize(f);
   if (f.IsReading()) {
-    m_lists.clear();
-    m_codes.clear();
+    TakeLists();
     m_hasAllRecords = false;
   } else if (m_hasAllRecords) {
     LinkChains(f.format());
@@ -158,11 +166,9 @@ void RM_part::CollectReferencedObjects(ReferencedObjects& objects) const {
 }
 
 void RM_part::ReleaseLinks(Flux& f) {
-  for (auto& [code, list] : m_lists) {
+  for (auto& [code, list] : TakeLists()) {
     for (auto& record : list) f.Release(std::move(record));
   }
-  m_lists.clear();
-  m_codes.clear();
   VersionedObject::ReleaseLinks(f);
 }
 

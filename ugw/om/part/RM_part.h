@@ -2,14 +2,15 @@
 #pragma once
 
 #include <map>
-#include <unordered_map>
 
 #include "ugw/om/base/RM_entity.h"
 
 namespace Dtk_Ugw::UGS {
 
 struct RM_part : Named<"UGS::RM_part", OM::VersionedObject> {
-  using List = std::vector<ShaPtr<RM_entity>>;
+  using List = RecordVector<ShaPtr<RM_entity>>;
+
+  ~RM_part() override { TakeLists(); }
 
   JLTab<SubBloc<OM::SubObject>> subObjects;
   StrongLink<OM::StorableObject> link;
@@ -28,7 +29,7 @@ struct RM_part : Named<"UGS::RM_part", OM::VersionedObject> {
   ShaPtr<RM_entity> FindInPartTabByClass(std::string_view className) const;
   template <class T>
   ShaPtr<T> Find() const {
-    return std::dynamic_pointer_cast<T>(FindInPartTabByClass(T::kClassName));
+    return DynamicCast<T>(FindInPartTabByClass(T::kClassName));
   }
 
   // A file links the records of a list to a chain. Reading leaves the first ones in their lists;
@@ -41,15 +42,15 @@ struct RM_part : Named<"UGS::RM_part", OM::VersionedObject> {
 
  private:
   bool Append(uint32_t code, ShaPtr<RM_entity> record);  // false for one that has a place already
+  std::map<uint32_t, List> TakeLists();
   void TakeFirst(uint32_t code, const StrongLink<RM_entity>& link);  // of a list that is read
   void LinkChains(int format);
   void SerializeFixedTable(Flux& f);
   void SerializeCodedTable(Flux& f);
   std::string GetApplicationName() const;
 
-  std::map<uint32_t, List> m_lists;                        // unsigned: codes 0 to 255 come first
-  std::unordered_map<const RM_entity*, uint32_t> m_codes;  // of the records in the lists
-  bool m_hasAllRecords = true;                             // else the chains hold the rest
+  std::map<uint32_t, List> m_lists;  // unsigned: codes 0 to 255 come first
+  bool m_hasAllRecords = true;       // else the chains hold the rest
   bool m_hasRecordInTwoLists = false;
 };
 

@@ -39,7 +39,7 @@ void Assy::ReferenceSetContents::Serialize(Flux& f) {
 void Assy::AddMembers(StrongLink<ReferenceSetContents>& contents,
                       const std::vector<ShaPtr<RM_entity>>& members) {
   if (members.empty()) return;
-  if (!contents) contents = std::make_shared<ReferenceSetContents>();
+  if (!contents) contents = MakeShared<ReferenceSetContents>();
   contents.GetTarget()->AddMembers(members);
 }
 
@@ -60,7 +60,7 @@ void CSET::SetMember(ShaPtr<OM::StorableObject> member) {
 }
 
 ShaPtr<CSET> MakeComponentSet(std::string_view name, ShaPtr<OM::StorableObject> memberOrNull) {
-  const auto set = std::make_shared<CSET>();
+  const auto set = MakeShared<CSET>();
   set->SetRecordFlags(0, 3, 0);
   set->GetOptPointerValue().SetName(name);
   if (memberOrNull) set->SetMember(std::move(memberOrNull));

@@ -58,7 +58,7 @@ constexpr ClassEntry BaseOnly() {
   ClassEntry entry{T::kClassName, T::Base::kClassName, nullptr, nullptr};
   if constexpr (std::derived_from<T, OM::StorableObject> && std::default_initializable<T>) {
     entry.makeUnread = [](std::string_view className) -> ShaPtr<OM::StorableObject> {
-      return std::make_shared<UnreadBloc<T>>(className);
+      return MakeShared<UnreadBloc<T>>(className);
     };
   }
   return entry;
@@ -67,7 +67,7 @@ constexpr ClassEntry BaseOnly() {
 template <class T>
 constexpr ClassEntry Creatable() {
   ClassEntry entry = BaseOnly<T>();
-  entry.make = []() -> ShaPtr<Serializable> { return std::make_shared<T>(); };
+  entry.make = []() -> ShaPtr<Serializable> { return MakeShared<T>(); };
   return entry;
 }
 

@@ -95,7 +95,7 @@ ShaPtr<OM::StorableObject> CreateStorableObject(std::span<const std::string_view
   for (std::string_view name : ancestry) {
     if (const ClassEntry* base = FindReadAs(name)) return base->makeUnread(ancestry.front());
     const ClassEntry* entry = FindClass(name);
-    if (entry && entry->make) return std::dynamic_pointer_cast<OM::StorableObject>(entry->make());
+    if (entry && entry->make) return DynamicCast<OM::StorableObject>(entry->make());
   }
   return nullptr;
 }
@@ -103,7 +103,7 @@ ShaPtr<OM::StorableObject> CreateStorableObject(std::span<const std::string_view
 ShaPtr<OM::SubObject> CreateSubObject(std::string_view className) {
   const ClassEntry* entry = FindClass(className);
   if (!entry || !entry->make) return nullptr;
-  return std::dynamic_pointer_cast<OM::SubObject>(entry->make());
+  return DynamicCast<OM::SubObject>(entry->make());
 }
 
 }  // namespace Dtk_Ugw::UGS

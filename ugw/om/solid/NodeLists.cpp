@@ -17,20 +17,17 @@ void CM_EID_NODE::Serialize(Flux& f) {
   f(object);
 }
 
-ShaPtr<CM_LIST> CM_LIST::MakeList(const std::vector<ShaPtr<OM::StorableObject>>& objects) {
+ShaPtr<CM_LIST> CM_LIST::MakeList(OM::StorableObjects objects) {
   if (objects.empty()) return nullptr;
-  const auto list = std::make_shared<CM_LIST>();
-  for (const auto& object : objects) list->Append(std::make_shared<CM_NODE>(object));
+  const auto list = MakeShared<CM_LIST>();
+  for (auto& object : objects) list->Append(MakeShared<CM_NODE>(std::move(object)));
   return list;
 }
 
 void CM_LIST::Append(ShaPtr<CM_GENERIC_NODE> node) {
-  if (const auto previous = last.GetTarget()) {
-    previous->next = node;
-    node->previous = previous;
-  } else {
-    first = node;
-  }
+  CM_GENERIC_NODE* const previous = last.PeekTarget();
+  (previous ? previous->next : first) = node;
+  if (previous) node->previous = std::move(last);
   last = std::move(node);
   ++count;
 }
@@ -38,9 +35,9 @@ void CM_LIST::Append(ShaPtr<CM_GENERIC_NODE> node) {
 // A circle ends at the first node, or at one whose link to the previous node names another one.
 CM_LIST::Nodes CM_LIST::GetNodes() const {
   Nodes nodes;
-  const auto head = first.GetTarget();
-  for (auto node = head; node; node = node->next.GetTarget()) {
-    if (!nodes.empty() && (node == head || node->previous.GetTarget() != nodes.back())) break;
+  CM_GENERIC_NODE* const head = first.PeekTarget();
+  for (CM_GENERIC_NODE* node = head; node; node = node->next.PeekTarget()) {
+    if (!nodes.empty() && (node == head || node->previous.Target().get() != nodes.back())) break;
     nodes.push_back(node);
   }
   return nodes;

@@ -41,13 +41,13 @@ struct CM_EID_NODE : Named<"UGS::CM_EID_NODE", CM_GENERIC_NODE> {
 };
 
 struct CM_LIST : Named<"UGS::CM_LIST", OM::StorableObject> {
-  using Nodes = std::vector<ShaPtr<CM_GENERIC_NODE>>;
+  using Nodes = Dtk_LargeVector<CM_GENERIC_NODE*>;
 
   StrongLink<CM_GENERIC_NODE> last, first;
   int32_t count = 0;
 
   // A list with a CM_NODE for each object; null for none.
-  static ShaPtr<CM_LIST> MakeList(const std::vector<ShaPtr<OM::StorableObject>>& objects);
+  static ShaPtr<CM_LIST> MakeList(OM::StorableObjects objects);
 
   void Append(ShaPtr<CM_GENERIC_NODE> node);
   // From the first on. Ends where the links of damaged data run in circles.

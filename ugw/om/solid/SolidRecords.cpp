@@ -32,20 +32,17 @@ void Topol::Serialize(Flux& f) {
 Body::Body(UGBLOCID block, BodyKind kind)
     : Named({block, 0, ParasolidType::kBody}, static_cast<int16_t>(kind)), secondBlock(block) {}
 
-void Body::InitContent(const std::vector<ShaPtr<Face>>& faces,
-                       const std::vector<ShaPtr<Edge>>& edges, const std::optional<Box>& box) {
-  std::vector<ShaPtr<OM::StorableObject>> content(faces.begin(), faces.end());
-  content.insert(content.end(), edges.begin(), edges.end());
-  topology = std::make_shared<OM::Oset>();
-  topology.GetObject()->Fill(content);
-  lostTopology = std::make_shared<OM::Oset>();
+void Body::InitContent(OM::StorableObjects content, const std::optional<Box>& box) {
+  topology = MakeShared<OM::Oset>();
+  topology.GetObject()->Fill(std::move(content));
+  lostTopology = MakeShared<OM::Oset>();
   lostTopology.GetObject()->Fill({});
   SetRecordFlags(0, 3, 0);
 
   if (!box) return;
   JLTab<double> corners(box->lowest.begin(), box->lowest.end());
   corners.insert(corners.end(), box->highest.begin(), box->highest.end());
-  AddSubObject(std::make_shared<OM::OptDoubleValues>("m_cachedBodyBox", corners));
+  AddSubObject(MakeShared<OM::OptDoubleValues>("m_cachedBodyBox", corners));
 }
 
 void Body::Serialize(Flux& f) {

@@ -33,9 +33,6 @@ struct Topol : Named<"UGS::Solid::Topol", RM_displayable_entity> {
   void Serialize(Flux& f) override;
 };
 
-struct Face;
-struct Edge;
-
 struct Body : Named<"UGS::Solid::Body", Topol> {
   // In metres.
   struct Box {
@@ -50,9 +47,8 @@ struct Body : Named<"UGS::Solid::Body", Topol> {
   SubBloc<OM::Oset> thirdSet;  // none in a new record
   UGBLOCID secondBlock;
 
-  // To be called once, when all faces and edges are there.
-  void InitContent(const std::vector<ShaPtr<Face>>& faces, const std::vector<ShaPtr<Edge>>& edges,
-                   const std::optional<Box>& box = {});
+  // To be called once, with all faces and then all edges.
+  void InitContent(OM::StorableObjects content, const std::optional<Box>& box = {});
 
   void Serialize(Flux& f) override;
   void CollectReferencedObjects(ReferencedObjects& objects) const override;

@@ -34,7 +34,7 @@ std::vector<std::byte> MakeSeedPart(int format, bool isMetric) {
   AddBlock(file, BlocType::kRM, Seed::MakeRecords(format, isMetric));
   AddBlock(file, BlocType::kCM, Seed::MakeFeatures(format));
   AddBlock(file, BlocType::kESS, Seed::MakeExpressions(format));
-  AddBlock(file, BlocType::kOCC, std::make_shared<UGS::OCC_part>());
+  AddBlock(file, BlocType::kOCC, MakeShared<UGS::OCC_part>());
   file.AddBloc(std::make_unique<VideBloc>(file));
   if (file.FinalizeForSave() != 0) return {};  // which no part can be opened from
   return file.GetPartStream();

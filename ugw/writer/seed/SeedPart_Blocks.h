@@ -22,7 +22,7 @@ ShaPtr<UGS::OM::VersionedObject> MakeExpressions(int format);
 struct Records {
   int format;
   bool isMetric;
-  ShaPtr<UGS::RM_part> part = std::make_shared<UGS::RM_part>();
+  ShaPtr<UGS::RM_part> part = MakeShared<UGS::RM_part>();
 
   // Made with the views; the settings link them.
   ShaPtr<UGS::MATRIX> identity = {};
@@ -49,7 +49,7 @@ struct Records {
   }
   template <class T>
   ShaPtr<T> AddNew(int32_t list, int16_t subtype = 0) const {
-    return Add(list, std::make_shared<T>(), subtype);
+    return Add(list, MakeShared<T>(), subtype);
   }
 
   // Colour and line width of the objects that nobody has given any.
@@ -82,7 +82,7 @@ inline constexpr uint16_t kPartLayer = 257, kSkeletonLayer = 260;
 // A record of a class that is only ever carried: a Base, and these members behind it.
 template <class Base, class... Members>
 ShaPtr<Base> NewCarried(std::string_view className, Members... members) {
-  auto record = std::make_shared<UGS::UnreadBloc<Base>>(className);
+  auto record = MakeShared<UGS::UnreadBloc<Base>>(className);
   WFlux f(0);  // numbers and tables are the same in all formats
   f(members...);
   record->remainder.assign(f.Written().begin(), f.Written().end());
@@ -91,15 +91,15 @@ ShaPtr<Base> NewCarried(std::string_view className, Members... members) {
 
 // Runs of numbers, one behind the other: `Joined<int32_t>({{1, 2}, Times(6, 0)})`.
 template <class T>
-JLTab<T> Joined(std::initializer_list<std::vector<T>> runs) {
+JLTab<T> Joined(std::initializer_list<JLTab<T>> runs) {
   JLTab<T> all;
-  for (const std::vector<T>& run : runs) all.insert(all.end(), run.begin(), run.end());
+  for (const JLTab<T>& run : runs) all.insert(all.end(), run.begin(), run.end());
   return all;
 }
 
 template <class T>
-std::vector<T> Times(size_t count, T value) {
-  return std::vector<T>(count, value);
+JLTab<T> Times(size_t count, T value) {
+  return JLTab<T>(count, value);
 }
 
 // Takes what stands in front of the separator from a compiled-in text, and the separator with it.

@@ -21,7 +21,7 @@ ShaPtr<CLRDEF> MakeColor(std::string_view line) {
   const std::string_view digits = TakeUntil(line, ' ');
   uint32_t rgb = 0;
   std::from_chars(digits.data(), digits.data() + digits.size(), rgb, 16);
-  auto color = std::make_shared<CLRDEF>();
+  auto color = MakeShared<CLRDEF>();
   color->doubles = {(rgb >> 16) / 255.0, (rgb >> 8 & 0xFF) / 255.0, (rgb & 0xFF) / 255.0};
   color->strings3[0] = line;
   return color;
@@ -92,7 +92,7 @@ constexpr CreationLook kLooks60[] = {
 
 void AddCreationLooks(const Records& records) {
   for (const auto& look : records.ByFormat<std::span<const CreationLook>>(kLooks45, kLooks60)) {
-    const auto data = std::make_shared<RM_creation_display_data>();
+    const auto data = MakeShared<RM_creation_display_data>();
     data->numbers = {look.color, look.font, look.width};
     data->first = records.ByFormat(look.subtype, look.list);
     data->second = records.ByFormat(look.list, look.subtype);
@@ -102,7 +102,7 @@ void AddCreationLooks(const Records& records) {
 }
 
 ShaPtr<OM::StorableObject> MakeSketchColors(int format) {
-  if (format == 45) return std::make_shared<RM_sketch_color_prefs>();
+  if (format == 45) return MakeShared<RM_sketch_color_prefs>();
   return NewCarried<OM::TaggedObject>(
       "UGS::Sketch::Colors",
       Tab<int32_t>{216, 134, 186, 181, 191, 191, 112, 194, 139, 200, 124, 60,
@@ -174,9 +174,9 @@ void AddSkeleton(const Records& records) {
     record->rmeFlags = Records::kOfGridsAndDrafting;
   }
   const auto color = records.ByFormat<uint16_t>(114, 76);
-  AddToSkeleton(records, std::make_shared<SKELETON_window_borders>(), kBorders, color,
+  AddToSkeleton(records, MakeShared<SKELETON_window_borders>(), kBorders, color,
                 Records::kNormalWidth);
-  AddToSkeleton(records, std::make_shared<SKELETON_wcs>(), kAxes, color);
+  AddToSkeleton(records, MakeShared<SKELETON_wcs>(), kAxes, color);
 }
 
 enum LightKind { kAmbient = 0, kDistant = 1, kEye = 2, kPoint = 3, kSpot = 4, kScene = 6 };
@@ -200,7 +200,7 @@ Light SceneLight(const char* name, double strength45, double strength60, const D
 }
 
 void AddLight(const Records& records, const Light& light) {
-  const auto record = std::make_shared<LIGHT>();
+  const auto record = MakeShared<LIGHT>();
   const auto &from = light.position, &to = light.aim;
   const bool isSpot = light.kind == kSpot;
   record->doubles = {records.ByFormat(light.strength45, light.strength60), 1, 1, 1};  // white

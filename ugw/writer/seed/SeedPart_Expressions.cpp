@@ -27,7 +27,7 @@ struct ExpGroup : Named<"UGS::ExpKf::ExpGroup", OM::VersionedObject> {
 
 template <class Set>
 ShaPtr<Set> NewEmptySet() {
-  auto set = std::make_shared<Set>();
+  auto set = MakeShared<Set>();
   set->count = 0;
   set->slotCount = static_cast<int32_t>(OM::CountSlots(0));
   return set;
@@ -40,8 +40,8 @@ ShaPtr<OM::OldHashSet> NewEmptySet(const std::array<const char*, 4>& functions) 
 }
 
 ShaPtr<ExpKf::ExpGroupManager> MakeGroupManager() {
-  auto manager = std::make_shared<ExpKf::ExpGroupManager>();
-  const auto group = std::make_shared<ExpGroup>();
+  auto manager = MakeShared<ExpKf::ExpGroupManager>();
+  const auto group = MakeShared<ExpGroup>();
   manager->versionMin = manager->versionMax = group->versionMin = group->versionMax = 1;
   manager->groups = {group};
   manager->names = {kDefaultGroup, kDefaultGroup};
@@ -52,7 +52,7 @@ ShaPtr<ExpKf::ExpGroupManager> MakeGroupManager() {
 }  // namespace
 
 ShaPtr<OM::VersionedObject> MakeExpressions(int format) {
-  auto part = std::make_shared<ESS_part>();
+  auto part = MakeShared<ESS_part>();
   part->expressionsByName =
       NewEmptySet({"EXP_lookup_exp", "EXP_compare_exps", "EXP_hash_string", "EXP_hash_exp"});
   part->expressions = NewEmptySet<OM::HashSet>();

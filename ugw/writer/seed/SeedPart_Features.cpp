@@ -9,10 +9,10 @@ namespace {
 ShaPtr<UGS::FEATURE_RECORD> MakeStubFeature(int format) {
   constexpr uint16_t kFeatureList = 205;
 
-  const auto parameters = std::make_shared<UGS::CM_STUB_PARMS>();
+  const auto parameters = MakeShared<UGS::CM_STUB_PARMS>();
   parameters->links.resize(5);
 
-  auto feature = std::make_shared<UGS::FEATURE_RECORD>();
+  auto feature = MakeShared<UGS::FEATURE_RECORD>();
   feature->versionMin = feature->versionMax = 1;
   feature->SetRecordFlags(0, Records::kListed, 0);
   feature->indexInRMPartTab = kFeatureList;
@@ -27,7 +27,7 @@ ShaPtr<UGS::FEATURE_RECORD> MakeStubFeature(int format) {
 }  // namespace
 
 ShaPtr<UGS::OM::VersionedObject> MakeFeatures(int format) {
-  auto part = std::make_shared<UGS::CM_part>();
+  auto part = MakeShared<UGS::CM_part>();
   part->featureRecord = MakeStubFeature(format);
   return part;
 }

@@ -28,7 +28,7 @@ void AddCategoryOfAllLayers(const Records& records) {
 void AddFonts(const Records& records) {
   const auto table = records.AddNew<UGFONT_table>(PartList::kFontTables);
   if (records.format == 45) {
-    const auto font = std::make_shared<FTE>();
+    const auto font = MakeShared<FTE>();
     font->strings3[0] = "blockfont";
     table->GetOptPointerValue().AddRecordArea(kIntegers, 1);
     table->GetOptPointerValue().AddComplexRecord(font);
@@ -36,7 +36,7 @@ void AddFonts(const Records& records) {
   }
   for (const auto& [name, number] :
        {std::pair{"Arial", 1}, {"blockfont", 0}, {"NX ANSI Symbols", 1}}) {
-    const auto font = std::make_shared<UGFONT_entry>(name);
+    const auto font = MakeShared<UGFONT_entry>(name);
     font->number = number;
     table->entries.push_back(font);
   }

@@ -54,9 +54,9 @@ OM::OptPointerValue& AddAreas(const Records& records, std::string_view className
 // Each record counts the links to it.
 void AddLinkArea(OM::OptPointerValue& areas, Links links) {
   for (const auto& link : links) {
-    if (const auto record = std::dynamic_pointer_cast<RM_entity>(link.Target())) ++record->cptLect;
+    if (const auto record = DynamicCast<RM_entity>(link.Target())) ++record->cptLect;
   }
-  areas.stack.items.push_back(std::make_shared<RM_link_record_area>(kLinks, std::move(links)));
+  areas.stack.items.push_back(MakeShared<RM_link_record_area>(kLinks, std::move(links)));
 }
 
 // The members have N bytes together.
@@ -69,7 +69,7 @@ void Fill(UnreadData<N>& bytes, Members... members) {
 
 // Where NX leaves numbers that differ in every part, these have 0. Saving puts the unit in.
 JLTab<int32_t> ApplicationNumbers(const Records& records) {
-  using Run = std::vector<int32_t>;
+  using Run = JLTab<int32_t>;
   const Run layers =
       Joined<int32_t>({{kFirstLayerBit}, Times(7, 0), {kSkeletonLayerBit}, Times(8, 0)});
   const Run workLayerAndMasks = Joined<int32_t>({{1}, layers, {0}, layers});
@@ -84,7 +84,7 @@ JLTab<int32_t> ApplicationNumbers(const Records& records) {
 }
 
 JLTab<double> ApplicationValues(const Records& records) {
-  using Run = std::vector<double>;
+  using Run = JLTab<double>;
   return Joined<double>(
       {{1, 0, 0},
        records.ByUnit<Run>({3.175, 6}, {0.125, 0.25}),
@@ -170,7 +170,7 @@ void AddDrawingControl(const Records& records) {
 // Its values are known from parts in inches only. Two lengths are converted, the others stand.
 
 ShaPtr<DISPLAY_face_analysis> MakeFaceAnalysis() {
-  auto analysis = std::make_shared<DISPLAY_face_analysis>();
+  auto analysis = MakeShared<DISPLAY_face_analysis>();
   Tab<double>& values = analysis->values;
   values = {1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 100000, 1, 0.005, 0.005, 15, 0.3, 0, 0};
   for (int i = 0; i < 8; ++i) values.insert(values.end(), {100000, 1, 0, 0});
@@ -182,20 +182,20 @@ ShaPtr<DISPLAY_face_analysis> MakeFaceAnalysis() {
 }
 
 void AddDisplayRoot45(const Records& records) {
-  const auto background = std::make_shared<DISPLAY_background>();
+  const auto background = MakeShared<DISPLAY_background>();
   background->colors = {150, 190, 220, 230, 230, 230, 255, 255, 255, 255, 255, 255};
   for (double& component : background->colors) component /= 255;
-  const auto randomColor = std::make_shared<DISPLAY_random_color>();
+  const auto randomColor = MakeShared<DISPLAY_random_color>();
   Fill(randomColor->rest, Tab<int32_t>{0, 1, 0});
 
   const auto root = records.AddNew<DISPLAY_root>(kParameters, kDisplay);
   const double facetTolerance = records.ByUnit(0.127, 0.005);
   root->values = {facetTolerance, 15, facetTolerance, facetTolerance};
   root->faceAnalysis = MakeFaceAnalysis();
-  root->expansion = std::make_shared<DISPLAY_view_expstat>();
+  root->expansion = MakeShared<DISPLAY_view_expstat>();
   root->background = background;
   root->randomColor = randomColor;
-  root->layout = std::static_pointer_cast<LAYOUT_canned>(records.firstLayout);
+  root->layout = DynamicCast<LAYOUT_canned>(records.firstLayout);
   Fill(root->rest45,
        Tab<int16_t>{0, 0, 0, 0, 0, 0, 114, 188, 216, 44, 0, 44, 1, 188, 256, 256, 256});
 }
@@ -275,8 +275,7 @@ void AddSettings60(const Records& records) {
   AddModelBounds(records);
   AddInterfaceSet(records);
   AddDrawingControl(records);
-  records.AddNew<Part::Unit::Root>(kUnitList)->table =
-      std::make_shared<Part::Unit::MeasuresTable>();
+  records.AddNew<Part::Unit::Root>(kUnitList)->table = MakeShared<Part::Unit::MeasuresTable>();
   records.Add(kAttributeDescriptionList,
               NewCarried<RM_entity>("UGS::Attr::DAttributeDescriptionDepository", kNoTable,
                                     constant<int32_t>(0)));

@@ -20,7 +20,7 @@ void ReadNumbers(std::string_view text, std::span<T> numbers) {
 
 // Its place in the table stands behind the powers.
 ShaPtr<UNIT_measure> MakeMeasure(std::string_view line, size_t place) {
-  auto measure = std::make_shared<UNIT_measure>();
+  auto measure = MakeShared<UNIT_measure>();
   measure->name = TakeUntil(line, '|');
   ReadNumbers<int32_t>(line, measure->numbers);
   measure->numbers.back() = static_cast<int32_t>(place);
@@ -28,7 +28,7 @@ ShaPtr<UNIT_measure> MakeMeasure(std::string_view line, size_t place) {
 }
 
 ShaPtr<UNIT_type> MakeUnit(std::string_view line, const UNIT_measure& measure) {
-  auto unit = std::make_shared<UNIT_type>();
+  auto unit = MakeShared<UNIT_type>();
   for (size_t i = 0; i < unit->texts.size(); ++i) {
     const std::string_view text = TakeUntil(line, '|');
     unit->texts[i] = text;
@@ -44,7 +44,7 @@ ShaPtr<UNIT_type> MakeUnit(std::string_view line, const UNIT_measure& measure) {
 ShaPtr<OM::StorableObject> MakeMeasures45() {
   constexpr std::string_view kIndent = "  ";
 
-  auto table = std::make_shared<UNIT_measures_table>();
+  auto table = MakeShared<UNIT_measures_table>();
   ShaPtr<UNIT_measure> measure;
   for (std::string_view text = embedded::units_45; !text.empty();) {
     const std::string_view line = TakeUntil(text, '\n');

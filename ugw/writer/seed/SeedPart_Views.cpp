@@ -60,7 +60,7 @@ JLTab<double> AxesOf(const StandardView& standard) {
 }
 
 ShaPtr<POINT> AddPoint(const Records& records, const Dtk_pnt& position) {
-  auto point = records.Add(PartList::kPoints, std::make_shared<POINT>(position));
+  auto point = records.Add(PartList::kPoints, MakeShared<POINT>(position));
   point->rmeFlags = Records::kHelper;
   records.SetDefaultLook(*point);
   return point;
@@ -70,10 +70,10 @@ ShaPtr<POINT> AddPoint(const Records& records, const Dtk_pnt& position) {
 ShaPtr<POINT> AddCameraPoint(const Records& records, const Dtk_pnt& position) {
   auto point = AddPoint(records, position);
   if (records.format != 45) {
-    point->AddSubObject(std::make_shared<OM::OptShortValue>("m_displayMarker", int16_t{1}));
+    point->AddSubObject(MakeShared<OM::OptShortValue>("m_displayMarker", int16_t{1}));
     return point;
   }
-  const auto source = std::make_shared<POINT_extract_parms>();
+  const auto source = MakeShared<POINT_extract_parms>();
   source->point = point;
   auto copy = AddPoint(records, position);
   copy->definition = source;
@@ -82,13 +82,12 @@ ShaPtr<POINT> AddCameraPoint(const Records& records, const Dtk_pnt& position) {
 
 ShaPtr<Display::Camera> AddCamera(const Records& records, const StandardView& standard) {
   const double distance = standard.halfDepth + 0.1;
-  const auto perspective = std::make_shared<VIEW_perspective_relative>();
+  const auto perspective = MakeShared<VIEW_perspective_relative>();
   perspective->values[0] = distance;
 
   auto camera = records.AddNew<Display::Camera>(PartList::kCameras);
   camera->GetOptPointerValue().SetName(records.ByFormat(standard.name45, standard.name60));
-  camera->AddSubObject(
-      std::make_shared<OM::OptDoubleValues>("m_optTargetMatrix", AxesOf(standard)));
+  camera->AddSubObject(MakeShared<OM::OptDoubleValues>("m_optTargetMatrix", AxesOf(standard)));
   camera->angle = 45;
   camera->scale = standard.scale;
   camera->frontZclip = standard.halfDepth;
@@ -106,14 +105,13 @@ ShaPtr<Display::Camera> AddCamera(const Records& records, const StandardView& st
 ViewRecords AddView(const Records& records, const StandardView& standard) {
   constexpr int16_t kCannedView = 7;
 
-  const auto matrix =
-      records.Add(PartList::kMatrices, std::make_shared<MATRIX>(standard.Orientation()));
+  const auto matrix = records.Add(PartList::kMatrices, MakeShared<MATRIX>(standard.Orientation()));
   matrix->SetRecordFlags(0, Records::kHelper, 1);
   const auto camera = AddCamera(records, standard);
 
-  const auto shown = std::make_shared<VIEW_canned>();
-  shown->parameters = std::make_shared<VIEW_parametric>();
-  shown->perspective = std::make_shared<VIEW_perspective_relative>();
+  const auto shown = MakeShared<VIEW_canned>();
+  shown->parameters = MakeShared<VIEW_parametric>();
+  shown->perspective = MakeShared<VIEW_perspective_relative>();
   shown->camera = camera;
 
   const auto view = records.AddNew<VIEW_base>(PartList::kViews, kCannedView);
@@ -130,7 +128,7 @@ ViewRecords AddView(const Records& records, const StandardView& standard) {
 }
 
 void AddWorkSystem(Records& records) {
-  auto system = std::make_shared<CSYSTEM>(records.identity, Dtk_pnt());
+  auto system = MakeShared<CSYSTEM>(records.identity, Dtk_pnt());
   records.workSystem = records.Add(PartList::kCoordinateSystems, system, 1);
   ++records.identity->cptLect;
   system->size = 1;
@@ -155,7 +153,7 @@ ShaPtr<LAYOUT_base> AddLayout(const Records& records, const Views& views, std::s
   auto layout = records.AddNew<Layout>(PartList::kLayouts, std::same_as<Layout, LAYOUT_canned>);
   layout->GetOptPointerValue().SetName(name);
   for (const Pane& pane : panes) {
-    const auto member = std::make_shared<LAYOUT_member_view>();
+    const auto member = MakeShared<LAYOUT_member_view>();
     member->window = {pane.left, pane.right, pane.bottom, pane.top};
     member->view = views[pane.view].view;
     if (layout->members.empty()) layout->mainView = member->view;
@@ -166,14 +164,14 @@ ShaPtr<LAYOUT_base> AddLayout(const Records& records, const Views& views, std::s
 
 // What the window showed last: the trimetric view, framed like the one from the top.
 ShaPtr<LAYOUT_view_cache> MakeViewCache(const ViewRecords& trimetric) {
-  auto cache = std::make_shared<LAYOUT_view_cache>();
+  auto cache = MakeShared<LAYOUT_view_cache>();
   cache->values = {1, -kHalfWidth, kHalfWidth, -kHalfHeight, kHalfHeight};
   cache->frontZclip = 702.0926346;
   cache->backZclip = -cache->frontZclip;
   const double step = 1 / kHalfWidth;
   cache->matrix = {kEdge / kHalfWidth, 0, kEdge / kHalfHeight, 0, 1, 0, step, 0, step, 0, step, 0};
   std::ranges::copy(AxesOf(kViews[kTrimetric]), cache->placement.begin() + 3);
-  cache->perspective = std::make_shared<VIEW_perspective_relative>();
+  cache->perspective = MakeShared<VIEW_perspective_relative>();
   cache->view = trimetric.view;
   cache->camera = trimetric.camera;
   return cache;
@@ -186,7 +184,7 @@ ShaPtr<LAYOUT_layout_cache> MakeLayoutCache(const ViewRecords& trimetric) {
                                         "LAYOUT__view_object_compare", "LAYOUT__view_key_hash",
                                         "LAYOUT__view_object_hash"};
 
-  const auto set = std::make_shared<OM::OldHashSet>();
+  const auto set = MakeShared<OM::OldHashSet>();
   for (size_t i = 0; i < set->functions.size(); ++i) set->functions[i].bytes = kFunctions[i];
   set->slots = {MakeViewCache(trimetric)};
   set->slots.resize(OM::CountSlots(1));
@@ -194,7 +192,7 @@ ShaPtr<LAYOUT_layout_cache> MakeLayoutCache(const ViewRecords& trimetric) {
   set->count = set->usedSlots = 1;
   set->slotCount = static_cast<int32_t>(set->slots.size());
 
-  auto cache = std::make_shared<LAYOUT_layout_cache>();
+  auto cache = MakeShared<LAYOUT_layout_cache>();
   cache->viewCaches = set;
   cache->view = trimetric.view;
   return cache;

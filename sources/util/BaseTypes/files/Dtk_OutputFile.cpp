@@ -123,14 +123,16 @@ std::optional<Dtk_OutputFile> Dtk_OutputFile::Create(const Dtk_string& path) {
   auto state = std::make_unique<State>();
 
   struct stat old;
-  const bool isThere = stat(name.c_str(), &old) == 0;
+  const bool hasEntry = lstat(name.c_str(), &old) == 0;  // each look waits for the folder's writers
+  const bool isLink = hasEntry && S_ISLNK(old.st_mode);
+  const bool isThere = isLink ? stat(name.c_str(), &old) == 0 : hasEntry;
   if (isThere && !S_ISREG(old.st_mode)) {
     if (!state->Open(open(name.c_str(), O_WRONLY | O_CLOEXEC))) return std::nullopt;
     return Dtk_OutputFile(std::move(state));
   }
   if (isThere && faccessat(AT_FDCWD, name.c_str(), W_OK, AT_EACCESS) != 0) return std::nullopt;
 
-  state->target = FollowLinks(name);
+  state->target = isLink ? FollowLinks(name) : name;
   if (state->target.empty()) return std::nullopt;
   TemporaryFile file = MakeFileBeside(state->target, isThere ? &old : nullptr);
   if (file.descriptor >= 0) state->temporary = std::move(file.path);

@@ -46,7 +46,7 @@ TEST_F(AnnotationRecords, FieldsOfAnAnnotation) {
 // The annotation's own place is as exact as a float, that of its point isn't rounded.
 TEST_F(AnnotationRecords, MoveWithTheirPoint) {
   constexpr double kRounded = 0.1F;
-  const auto point = std::make_shared<ASSOC_annotation_point>();
+  const auto point = MakeShared<ASSOC_annotation_point>();
   Annot::BasicNote note;
   note.assocPoint = point;
   note.SetOriginPoint({0.1, 2, 3});
@@ -84,7 +84,7 @@ TEST_F(AnnotationRecords, FieldsOfSettingsAndFonts) {
   ExpectFields(symbol, ofSymbol, ofSymbol);
 
   UGFONT_table fonts;
-  fonts.entries = {std::make_shared<UGFONT_entry>("Arial")};
+  fonts.entries = {MakeShared<UGFONT_entry>("Arial")};
   ExpectFields(fonts, "", "01 01 00*3 00 00 " + Text(4, "Arial") + "01 00*3");
 }
 

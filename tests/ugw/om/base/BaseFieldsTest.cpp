@@ -76,11 +76,11 @@ TEST_F(BaseFields, RecordAreas) {
 
 TEST_F(BaseFields, ComplexRecords) {
   Add();
-  const auto place = std::make_shared<ATTDIS>();
+  const auto place = MakeShared<ATTDIS>();
   place->doubles = {2, 3, 4};
   place->links[0] = Add();
   place->ints = {5};
-  const auto attribute = std::make_shared<ATTRBT>();
+  const auto attribute = MakeShared<ATTRBT>();
   attribute->strings4 = {"A", "B"};
   attribute->ints = {3};
   const std::string identity = Doubles({1, 0, 0, 0, 1, 0, 0, 0, 1});
@@ -88,16 +88,15 @@ TEST_F(BaseFields, ComplexRecords) {
   const std::pair<ShaPtr<RM_complex_record>, std::string> rows[] = {
       {place, Doubles({2, 3, 4}) + Ints({1, 5})},
       {attribute, Text(4, "A") + Text(4, "B") + Ints({3})},
-      {std::make_shared<BBOXVL>(BBOXVL::Corner(0, 0, 0), BBOXVL::Corner(2, 4, 4)),
+      {MakeShared<BBOXVL>(BBOXVL::Corner(0, 0, 0), BBOXVL::Corner(2, 4, 4)),
        Doubles({1, 2, 2, 1, 2, 2}) + identity + Doubles({3})},
-      {std::make_shared<BBOXVL>(BBOXVL::Corner(-1, 2, 3), BBOXVL::Corner(5, 10, 3)),
+      {MakeShared<BBOXVL>(BBOXVL::Corner(-1, 2, 3), BBOXVL::Corner(5, 10, 3)),
        Doubles({2, 6, 3, 3, 4, 0}) + identity + Doubles({5})},
-      {std::make_shared<BBOXVL>(),
+      {MakeShared<BBOXVL>(),
        Doubles({0.01, 0.01, 0.01, 0.01, 0.01, 0.01}) + identity + Doubles({0.01})},
-      {std::make_shared<ANASOC>(), Ints({-1, 6, 0, 1, 0})},
-      {std::make_shared<PBFMDP>(3), Doubles({3, 0.0508, 0}) + Ints({0})},
-      {std::make_shared<PBNOT3>(),
-       Doubles({3.175, 0.0508, 0.5236, 1.016}) + Ints({4, 1, 2, 2, 1, 3})},
+      {MakeShared<ANASOC>(), Ints({-1, 6, 0, 1, 0})},
+      {MakeShared<PBFMDP>(3), Doubles({3, 0.0508, 0}) + Ints({0})},
+      {MakeShared<PBNOT3>(), Doubles({3.175, 0.0508, 0.5236, 1.016}) + Ints({4, 1, 2, 2, 1, 3})},
   };
   for (const auto& [record, fields] : rows) ExpectFields(*record, fields, fields);
 }

@@ -91,7 +91,7 @@ TEST_F(BaseRecords, WidthsAndFontsOfFormat45) {
 TEST_F(BaseRecords, RecordsOfOneCodeJoin) {
   using OM::OptPointerValue;
   const auto named = [](const char* name) {
-    const auto record = std::make_shared<NAMREC>();
+    const auto record = MakeShared<NAMREC>();
     record->strings3[0] = name;
     return record;
   };
@@ -119,7 +119,7 @@ TEST_F(BaseRecords, RecordsOfOneCodeJoin) {
 
 TEST_F(BaseRecords, OptionalValuesStandFirst) {
   RM_entity entity;
-  const auto a = std::make_shared<NAMREC>(), b = std::make_shared<NAMREC>();
+  const auto a = MakeShared<NAMREC>(), b = MakeShared<NAMREC>();
   entity.AddSubObject(a);
   entity.AddSubObject(b);
   EXPECT_EQ(entity.FindValue(1), nullptr);
@@ -137,7 +137,7 @@ TEST_F(BaseRecords, OptionalValuesStandFirst) {
 // In the later formats they are optional values too, and may be there before the name.
 TEST_F(BaseRecords, ANameDoesNotGoAmongTheUserAttributes) {
   RM_entity entity;
-  const auto attributes = std::make_shared<OM::OptPointerValue>("m_userAttributeList");
+  const auto attributes = MakeShared<OM::OptPointerValue>("m_userAttributeList");
   entity.AddSubObject(attributes);
   entity.GetOptPointerValue().SetName("a");
   EXPECT_TRUE(attributes->stack.items.empty());
@@ -145,7 +145,7 @@ TEST_F(BaseRecords, ANameDoesNotGoAmongTheUserAttributes) {
 }
 
 TEST_F(BaseRecords, TheOwnerSharesThePartTableIndex) {
-  const auto owner = std::make_shared<RM_entity>();
+  const auto owner = MakeShared<RM_entity>();
   RM_entity entity;
   owner->indexInRMPartTab = 5;
   entity.SetOwner(owner);

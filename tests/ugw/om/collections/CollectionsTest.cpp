@@ -51,7 +51,7 @@ TEST_F(Collections, SetsOfPartReferences) {
 // One slot at least stays free.
 TEST_F(Collections, TablesGrowWithTheirObjects) {
   for (const auto& [count, slots] : {std::pair(0, 16u), {15, 16u}, {16, 32u}, {33, 64u}}) {
-    const Objects objects(static_cast<size_t>(count), std::make_shared<OM::TaggedObject>());
+    const Objects objects(static_cast<size_t>(count), MakeShared<OM::TaggedObject>());
     OM::OldHashSet set;
     OM_tag_int_map map;
     set.Fill(objects);

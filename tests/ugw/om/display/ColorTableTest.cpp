@@ -10,7 +10,7 @@ TEST(ColorTable, FindsTheNearestColor) {
   for (const auto& [red, green, blue] :
        {std::array{1.0, 0.0, 0.0}, std::array{0.0, 0.0, 0.0}, std::array{0.8, 0.0, 0.2},
         std::array{1.0, 1.0, 1.0}, std::array{0.8, 0.0, 0.2}}) {
-    const auto entry = std::make_shared<CLRDEF>();
+    const auto entry = MakeShared<CLRDEF>();
     entry->doubles = {red, green, blue};
     table.GetOptPointerValue().AddComplexRecord(entry, OM::OptPointerValue::kJoin);
   }

@@ -130,7 +130,7 @@ TEST_F(FacetRecords, FieldsOfJtBodies) {
 }
 
 TEST_F(FacetRecords, FieldsOfLevelsOfDetail) {
-  const auto face = std::make_shared<Solid::Face>();
+  const auto face = MakeShared<Solid::Face>();
   block.tagged[0x20] = face;
   Facet::JT::BodyLOD level;
   level.faces = {face};

@@ -118,11 +118,11 @@ TEST_F(FeatureRecords, ParametersOfDatums) {
 
 // The coordinate system, its origin, the axes and the planes. There is room for six of these.
 TEST_F(FeatureRecords, ParametersOfAnAxisSystem) {
-  const auto feature = std::make_shared<FEATURE_RECORD>();
-  std::vector<ShaPtr<OM::StorableObject>> faces, edges;
+  const auto feature = MakeShared<FEATURE_RECORD>();
+  OM::StorableObjects faces, edges;
   for (int i = 0; i < 4; ++i) {
-    faces.push_back(std::make_shared<FACE_REFERENCE>(Add(), feature, 3 - i));
-    edges.push_back(std::make_shared<EDGE_REFERENCE>(Add(), feature, 3 - i));
+    faces.push_back(MakeShared<FACE_REFERENCE>(Add(), feature, 3 - i));
+    edges.push_back(MakeShared<EDGE_REFERENCE>(Add(), feature, 3 - i));
   }
   const auto csys = Add(), origin = Add();
   feature->faceList = Add(CM_LIST::MakeList(faces));
@@ -184,13 +184,12 @@ TEST_F(FeatureRecords, TheListOfFeatures) {
 TEST_F(FeatureRecords, NodesOfBodies) {
   CM_part part;
   for (uint32_t ugid : {8, 9}) {
-    part.AddToNodeLists(std::make_shared<CM_EID_NODE>(),
-                        std::make_shared<CM_KI_NODE>(UGBLOCID{ugid}));
+    part.AddToNodeLists(MakeShared<CM_EID_NODE>(), MakeShared<CM_KI_NODE>(UGBLOCID{ugid}));
   }
   const auto eidNodes = part.eidNodeList.GetTarget(), kiNodes = part.kiNodeList.GetTarget();
   EXPECT_EQ(eidNodes->count, 2);
-  EXPECT_TRUE(std::dynamic_pointer_cast<CM_EID_NODE>(eidNodes->last.GetTarget()));
-  EXPECT_EQ(std::dynamic_pointer_cast<CM_KI_NODE>(kiNodes->last.GetTarget())->body.block.ugid, 9u);
+  EXPECT_TRUE(DynamicCast<CM_EID_NODE>(eidNodes->last.GetTarget()));
+  EXPECT_EQ(DynamicCast<CM_KI_NODE>(kiNodes->last.GetTarget())->body.block.ugid, 9u);
   ReleaseGraph({eidNodes, kiNodes});
 }
 

@@ -51,7 +51,7 @@ TEST_F(GeometryRecords, PointsScalarsAndTransforms) {
 
   // A definition stands in a record with the number of its class.
   block.ClassIndex("UGS::POINT");
-  point.definition = std::make_shared<POINT_extract_parms>();
+  point.definition = MakeShared<POINT_extract_parms>();
   ExpectFields(point, k1 + k2 + k3 + "01 00 00 FF*4 00*6 01 00 5F 01 00 00 00 FF*8",
                k1 + k2 + k3 + "01 00 00 FF*8 00*4 5F 00 00 00 01 00 00 00 01 00 00 00 FF*8 01 00");
   CSYSTEM_xform_parms placed(Add<XFORM>());
@@ -87,7 +87,7 @@ TEST_F(GeometryRecords, DatumAxis) {
 }
 
 TEST_F(GeometryRecords, DatumPlane) {
-  const auto matrix = std::make_shared<MATRIX>(kTurned);
+  const auto matrix = MakeShared<MATRIX>(kTurned);
   DPLANE square({1, 2, 3}, matrix, 10, DPLANE::Use::kOfAxisSystem);
   ExpectFields(square, k2 + "FF FF 01 01", k2 + "FF FF 00*4 01 01");
   EXPECT_EQ(Orientation(square), matrix);
@@ -136,23 +136,23 @@ TEST_F(GeometryRecords, BSpline) {
 }
 
 TEST_F(GeometryRecords, FlagsAndVersions) {
-  const auto matrix = std::make_shared<MATRIX>(kTurned);
+  const auto matrix = MakeShared<MATRIX>(kTurned);
   const CONIC::Shape arc;
   const struct {
     ShaPtr<RM_entity> record;
     int s1, flags, counter, version;
   } rows[] = {
       {matrix, 0, 2, 6, 2},
-      {std::make_shared<POINT>(Dtk_pnt()), 0, 3, 0, 1},
-      {std::make_shared<SCALAR>(1), 0, 2, 0, 1},
-      {std::make_shared<XFORM>(kTurned), 0, 2, 0, 1},
-      {std::make_shared<CSYSTEM>(matrix, Dtk_pnt()), 0, 3, 0, 1},
-      {std::make_shared<DAXIS>(Dtk_Axis(), 1), 0, 3, 0, 1},
-      {std::make_shared<DPLANE>(Dtk_pnt(), matrix, Dtk_Domain()), 0, 3, 0, 1},
-      {std::make_shared<WireFrame::Line>(Dtk_pnt(), Dtk_pnt()), 0, 3, 0, 1},
-      {std::make_shared<ARC>(arc, matrix), 0, 3, 0, 1},
-      {std::make_shared<ELLIPSE>(arc, matrix), 2, 3, 0, 2},
-      {std::make_shared<BCURVE>(BCURVE::Shape{1, {0, 0, 1, 1}, {}}, 60), 0, 259, 0, 1},
+      {MakeShared<POINT>(Dtk_pnt()), 0, 3, 0, 1},
+      {MakeShared<SCALAR>(1), 0, 2, 0, 1},
+      {MakeShared<XFORM>(kTurned), 0, 2, 0, 1},
+      {MakeShared<CSYSTEM>(matrix, Dtk_pnt()), 0, 3, 0, 1},
+      {MakeShared<DAXIS>(Dtk_Axis(), 1), 0, 3, 0, 1},
+      {MakeShared<DPLANE>(Dtk_pnt(), matrix, Dtk_Domain()), 0, 3, 0, 1},
+      {MakeShared<WireFrame::Line>(Dtk_pnt(), Dtk_pnt()), 0, 3, 0, 1},
+      {MakeShared<ARC>(arc, matrix), 0, 3, 0, 1},
+      {MakeShared<ELLIPSE>(arc, matrix), 2, 3, 0, 2},
+      {MakeShared<BCURVE>(BCURVE::Shape{1, {0, 0, 1, 1}, {}}, 60), 0, 259, 0, 1},
   };
   for (const auto& [record, s1, flags, counter, version] : rows) {
     EXPECT_THAT((std::vector<int>{record->rmeS1, record->rmeFlags, record->cptLect,

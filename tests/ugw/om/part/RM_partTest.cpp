@@ -27,7 +27,7 @@ struct PartTable : RecordFields {
     for (const auto& object : block.objects) files.push_back(Written(*object, format, block));
     for (auto& object : block.objects) object = FindClass(object->GetClassName())->make();
     for (size_t i = 0; i < files.size(); ++i) RFlux(files[i], format, &block)(*block.objects[i]);
-    ReleaseGraph({std::exchange(part, std::dynamic_pointer_cast<RM_part>(block.objects[0]))});
+    ReleaseGraph({std::exchange(part, DynamicCast<RM_part>(block.objects[0]))});
   }
 
   int32_t NumberOfNext(int32_t record) {
@@ -75,8 +75,8 @@ TEST_F(PartTable, ChainsBecomeListsAgain) {
 TEST_F(PartTable, AChainEndsAtTheFirstRepeat) {
   for (int i = 0; i < 3; ++i) AddRecord(53);
   Reopen(60);
-  const auto second = std::dynamic_pointer_cast<RM_entity>(block.objects[2]);
-  std::dynamic_pointer_cast<RM_entity>(block.objects[3])->owner = second;
+  const auto second = DynamicCast<RM_entity>(block.objects[2]);
+  DynamicCast<RM_entity>(block.objects[3])->owner = second;
   part->PrepareForSave();
   EXPECT_THAT(Referenced(*part), ElementsAre(1, 2, 3));
 }
@@ -110,7 +110,7 @@ TEST_F(PartTable, SettingsAreFoundByTheirClass) {
 
 // The writer gives the part its own.
 TEST_F(PartTable, UserAttributesOfTheSeedAreDropped) {
-  AddRecord(11)->AddSubObject(std::make_shared<OM::OptPointerValue>("m_userAttributeList"));
+  AddRecord(11)->AddSubObject(MakeShared<OM::OptPointerValue>("m_userAttributeList"));
   Reopen(60);
   part->PrepareForSave();
   EXPECT_THAT(part->GetFirstInPartTab(11)->subObjects.items, IsEmpty());

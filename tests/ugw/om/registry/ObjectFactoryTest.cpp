@@ -30,7 +30,7 @@ TEST(ObjectFactory, TakesTheNearestKnownClass) {
     ASSERT_TRUE(object) << className;
     EXPECT_EQ(object->GetClassName(), className);
   }
-  EXPECT_TRUE(std::dynamic_pointer_cast<RM_displayable_entity>(
+  EXPECT_TRUE(DynamicCast<RM_displayable_entity>(
       CreateStorableObject(Names{"UGS::Own", "UGS::RM_displayable_entity", "UGS::RM_entity"})));
 
   for (std::string_view name : {"", "UGS::", "UGS::dplane", "UGS::DPLANE2", "UGS::NAMREC"}) {
@@ -55,7 +55,7 @@ TEST(ObjectFactory, KeepsWhatItCannotRead) {
   const auto object = CreateStorableObject(ancestry);
   RFlux f(bytes, 45, &block);
   f(*object);
-  EXPECT_EQ(std::dynamic_pointer_cast<OM::VersionedObject>(object)->versionMax, 0x0302);
+  EXPECT_EQ(DynamicCast<OM::VersionedObject>(object)->versionMax, 0x0302);
   EXPECT_EQ(Written(*object, 45, block), bytes);
 
   RFlux tooShort = RFlux(bytes, 45, &block).Slice(3);

@@ -13,13 +13,12 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::StartsWith;
 using SolidRecords = RecordFields;
-using Objects = std::vector<ShaPtr<OM::StorableObject>>;
 
 constexpr UGBLOCID kBlock{8};
 
 TEST_F(SolidRecords, FieldsOfBodies) {
   Add();
-  const auto body = Add(std::make_shared<Solid::Body>(kBlock, Solid::BodyKind::kSheet));
+  const auto body = Add(MakeShared<Solid::Body>(kBlock, Solid::BodyKind::kSheet));
   Solid::Face face(kBlock, body, 17, Solid::SurfaceKind::kTorus);
   face.translucency = 49;
   Solid::Edge edge(kBlock, body, 18, Solid::CurveKind::kEllipse);
@@ -34,11 +33,10 @@ TEST_F(SolidRecords, FieldsOfBodies) {
 }
 
 TEST_F(SolidRecords, ABodyKeepsItsFacesAndEdges) {
-  const auto body = Add(std::make_shared<Solid::Body>(kBlock, Solid::BodyKind::kSolid));
-  std::vector<ShaPtr<Solid::Edge>> edges{Add<Solid::Edge>(), Add<Solid::Edge>()};
-  std::vector<ShaPtr<Solid::Face>> faces{Add<Solid::Face>()};
+  const auto body = Add(MakeShared<Solid::Body>(kBlock, Solid::BodyKind::kSolid));
+  const auto firstEdge = Add<Solid::Edge>(), secondEdge = Add<Solid::Edge>();
   EXPECT_THAT(Referenced(*body), IsEmpty());
-  body->InitContent(faces, edges);
+  body->InitContent({Add<Solid::Face>(), firstEdge, secondEdge});
   EXPECT_THAT(Referenced(*body), ElementsAre(3, 1, 2));
   EXPECT_THAT(body->subObjects.items, IsEmpty());
   const std::string sets = "00 00 01 10 00*3 " + Ints({3, 1, 2}) + "FF*52 " + Ints({3, 3}) +
@@ -50,7 +48,7 @@ TEST_F(SolidRecords, ABodyKeepsItsFacesAndEdges) {
 TEST_F(SolidRecords, SlotsOfASet) {
   for (const auto& [objects, slots] : {std::pair(0, 16), {16, 16}, {17, 32}, {33, 64}}) {
     OM::Oset set;
-    set.Fill(Objects(size_t(objects), std::make_shared<OM::TaggedObject>()));
+    set.Fill(OM::StorableObjects(size_t(objects), MakeShared<OM::TaggedObject>()));
     EXPECT_EQ(set.slots.size(), size_t(slots));
     EXPECT_EQ(set.count, objects);
   }
@@ -59,8 +57,8 @@ TEST_F(SolidRecords, SlotsOfASet) {
 TEST_F(SolidRecords, TheBoxOfABody) {
   Solid::Body body;
   body.GetOptPointerValue().SetName("block");
-  body.InitContent({}, {}, Solid::Body::Box{{1, 2, 3}, {4, 5, 6}});
-  const auto box = std::dynamic_pointer_cast<OM::OptDoubleValues>(body.subObjects.items.at(1));
+  body.InitContent({}, Solid::Body::Box{{1, 2, 3}, {4, 5, 6}});
+  const auto box = DynamicCast<OM::OptDoubleValues>(body.subObjects.items.at(1));
   ASSERT_TRUE(box);
   EXPECT_EQ(box->attributeName, "m_cachedBodyBox");
   EXPECT_THAT(box->value, ElementsAre(1, 2, 3, 4, 5, 6));
@@ -153,7 +151,7 @@ TEST_F(SolidRecords, Lists) {
 
   const auto a = Add(), b = Add(), c = Add();
   const auto list = Add(CM_LIST::MakeList({c, a, b}));
-  for (const auto& node : list->GetNodes()) Add(node);
+  for (const auto& node : list->GetNodes()) Add(ShaPtr(node));
   ASSERT_EQ(block.objects.size(), 7u);
   EXPECT_EQ(WrittenHex(*list, 45, block), "06 00 00 00 04 00 00 00 03 00 00 00");
   EXPECT_EQ(WrittenHex(*block.objects[5], 60, block), "04 00 00 00 06 00 00 00 00 00 00 00");
@@ -162,7 +160,7 @@ TEST_F(SolidRecords, Lists) {
   // Damage: the last node leads back to the second one, or to the first.
   const auto nodes = list->GetNodes();
   for (size_t i : {1, 0}) {
-    nodes[2]->next = nodes[i];
+    nodes[2]->next = ShaPtr(nodes[i]);
     EXPECT_EQ(list->GetNodes(), nodes);
   }
 }

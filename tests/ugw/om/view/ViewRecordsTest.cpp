@@ -22,7 +22,7 @@ TEST_F(ViewRecords, FieldsOfACamera) {
   camera.frontZclip = 3;
   camera.backZclip = 4;
   camera.values = {5, 6};
-  const auto perspective = std::make_shared<VIEW_perspective_relative>();
+  const auto perspective = MakeShared<VIEW_perspective_relative>();
   perspective->values = {7, 0, 0};
   camera.perspective = perspective;
   camera.eye = Add<POINT>();
@@ -63,7 +63,7 @@ TEST_F(ViewRecords, FieldsOfAStandardView) {
 
 TEST_F(ViewRecords, FieldsOfALayout) {
   Add();
-  const auto member = std::make_shared<LAYOUT_member_view>();
+  const auto member = MakeShared<LAYOUT_member_view>();
   member->window = {1, 2, 3, 4};
   member->view = Add<VIEW_base>();
   LAYOUT_base layout;
@@ -81,16 +81,16 @@ TEST_F(ViewRecords, FieldsOfALayout) {
 TEST_F(ViewRecords, PlacesOfTheDisplaySettings) {
   Add();
   DISPLAY_root root;
-  root.expansion = std::make_shared<DISPLAY_view_expstat>();
-  root.randomColor = std::make_shared<DISPLAY_random_color>();
-  root.lightweightShadows = std::make_shared<Display::LWRTShadows>();
-  root.softShadows = std::make_shared<Display::SoftShadows>();
-  root.ambientShadows = std::make_shared<Display::AmbientShadows>();
-  root.emphasis = std::make_shared<Display::PartEmphasis>();
-  root.displayBodies = std::make_shared<Display::DisplayBodyContainer>();
-  root.faceting = std::make_shared<Display::FacetingOptionsShadedViews>();
-  root.rayTracing = std::make_shared<DISPLAY_IrayPlusRayTracedStudioRenderSetting>();
-  root.animation = std::make_shared<DISPLAY_IrayPlusAnimationSetting>();
+  root.expansion = MakeShared<DISPLAY_view_expstat>();
+  root.randomColor = MakeShared<DISPLAY_random_color>();
+  root.lightweightShadows = MakeShared<Display::LWRTShadows>();
+  root.softShadows = MakeShared<Display::SoftShadows>();
+  root.ambientShadows = MakeShared<Display::AmbientShadows>();
+  root.emphasis = MakeShared<Display::PartEmphasis>();
+  root.displayBodies = MakeShared<Display::DisplayBodyContainer>();
+  root.faceting = MakeShared<Display::FacetingOptionsShadedViews>();
+  root.rayTracing = MakeShared<DISPLAY_IrayPlusRayTracedStudioRenderSetting>();
+  root.animation = MakeShared<DISPLAY_IrayPlusAnimationSetting>();
   root.layout = Add<LAYOUT_canned>();
   root.link = Add();
 
