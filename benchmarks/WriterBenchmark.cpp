@@ -15,13 +15,14 @@
 #include "tests/TemporaryFolder.h"
 #include "tests/ugw/writer/SampleContent.h"
 #include "ugw/writer/Assembly.h"
+#include "ugw/writer/LayerData.h"
 #include "ugw/writer/PartWriting.h"
 
 namespace {
 
 using namespace Dtk_Ugw;
 
-using Fill = std::function<int(NewPart&)>;  // answers 0 or a status code
+using Fill = std::function<int(NewPart&)>;  // answers 0 unless it fails
 
 Fill Line() {
   return [body = Sample::WireBody({Dtk_Line::Create({0, 0, 0}, {1, 1, 1})})](NewPart& part) {
@@ -36,6 +37,19 @@ Fill Plate(int holeCount) {
   plate.Box({0, 0, 0}, {10.0 * holeCount + 10, 10, 2}, holes);
   return [data = plate.Transmit(ZEK::TransmitVersion::k18)](NewPart& part) {
     return AddParasolidBuffer(part, data, nullptr);
+  };
+}
+
+// A solid with a colour, a curve and layers.
+Fill Mixed() {
+  const Dtk_LayerInfosSetPtr layers = Dtk_LayerInfosSet::Create(257);
+  layers->AddLayerFilter("SOLIDS", "All solids", false, false)->SelectLayer(7);
+  return [cube = Sample::Cube(10), line = Line(), layers](NewPart& part) {
+    const Dtk_InfoPtr info = Sample::Info("cube");
+    info->SetLayer(7);
+    info->SetColor({200, 50, 0});
+    return AddParasolidBuffer(part, cube, info) || line(part) ||
+           SetLayers(part, layers, {0, 1}, {0, 1});
   };
 }
 
@@ -72,6 +86,7 @@ void WorkerCounts(benchmark::internal::Benchmark* benchmark) {
   benchmark->Unit(benchmark::kMillisecond)->UseRealTime();
 }
 
+BENCHMARK_CAPTURE(Save200Parts, mixed, Mixed())->Apply(WorkerCounts);
 BENCHMARK_CAPTURE(Save200Parts, line, Line())->Apply(WorkerCounts);
 BENCHMARK_CAPTURE(Save200Parts, box, Plate(0))->Apply(WorkerCounts);
 BENCHMARK_CAPTURE(Save200Parts, plate, Plate(100))->Apply(WorkerCounts);

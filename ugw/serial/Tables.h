@@ -20,7 +20,7 @@ struct FixedSizeTab : std::array<T, N> {
 // The items alone. Whoever holds the table knows their number and sizes it before reading.
 template <class T>
 struct Tab : RecordVector<T> {
-  using RecordVector<T>::vector;
+  using RecordVector<T>::RecordVector;
 
   void Serialize(Flux& f) { f.Items(std::span<T>(*this)); }
 };
@@ -28,7 +28,7 @@ struct Tab : RecordVector<T> {
 // An int32 count, then the items.
 template <class T>
 struct LTab : RecordVector<T> {
-  using RecordVector<T>::vector;
+  using RecordVector<T>::RecordVector;
 
   void Serialize(Flux& f) {
     constexpr size_t kSmallestItem = StoredNumber<T> ? sizeof(T) : 1;
