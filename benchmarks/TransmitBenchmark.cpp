@@ -148,12 +148,13 @@ void SaveLargeBody(benchmark::State& state, Faces faces) {
   state.counters["MB"] = size / 1e6;
   state.counters["faces"] = static_cast<double>(6 * cubes);
   state.counters["time/md5sum"] = ratios[ratios.size() / 2];
+  state.counters["slowest"] = ratios.back();
   state.counters["peak/data"] = peak / size;
   Dtk_API::StopAPI(false);
 }
 
 void InBothFormats(benchmark::internal::Benchmark* measurement) {
-  measurement->Arg(45)->Arg(60)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+  measurement->Arg(45)->Arg(60)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
 }
 BENCHMARK_CAPTURE(SaveLargeBody, FreeForm, Faces::kFreeForm)->Apply(InBothFormats);
 BENCHMARK_CAPTURE(SaveLargeBody, Planes, Faces::kPlane)->Apply(InBothFormats);

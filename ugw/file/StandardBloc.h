@@ -40,6 +40,7 @@ class StandardBloc : public BigBloc, public BlockContext {
   // ArrangeObjects on.
   using ObjectTable = UGS::OM::StorableObjects;
   const ObjectTable& GetObjects() const { return m_objects; }
+  // The first run of them in that table. It is the only one when they are arranged.
   std::span<const ShaPtr<UGS::OM::StorableObject>> FindObjectsByClass(std::string_view name) const;
   ShaPtr<UGS::OM::StorableObject> FindObjectByTag(int32_t tag) const;
 

@@ -52,20 +52,23 @@ RecordArena::~RecordArena() {
   g_arena = m_outer;
 }
 
-void* RecordArena::Allocate(size_t size) {
+// The address sanitizer is told that of a chunk only the living records may be touched, so it finds
+// what it would find on the heap. The addresses in front of them are the gaps that it needs.
+[[gnu::no_sanitize_address]] void* RecordArena::Allocate(size_t size) {
   if (size > kLargestRecord) return dtk_AllocateInLargePages(size);
   RecordArena* const arena = g_arena;
   const size_t whole = sizeof(Chunk*) + (size + kAlignment - 1) / kAlignment * kAlignment;
   void* const place = arena ? arena->Take(whole) : ::operator new(whole);
   Chunk** const front = new (place) Chunk*(arena ? arena->m_chunk : nullptr);
+  ASAN_UNPOISON_MEMORY_REGION(front + 1, size);
   return front + 1;
 }
 
-void RecordArena::Free(void* record, size_t size) {
+[[gnu::no_sanitize_address]] void RecordArena::Free(void* record, size_t size) {
   if (size > kLargestRecord) return dtk_FreeInLargePages(record, size);
   Chunk** const front = static_cast<Chunk**>(record) - 1;
   if (!*front) return ::operator delete(front);
-  ASAN_POISON_MEMORY_REGION(record, size);  // so that a later use is found, as on the heap
+  ASAN_POISON_MEMORY_REGION(record, size);
   (*front)->GiveBack(1);
 }
 
@@ -80,6 +83,7 @@ void RecordArena::BeginChunk() {
   void* const memory = dtk_AllocateInLargePages(size);
   LeaveChunk();
   m_chunk = new (memory) Chunk{size};
+  ASAN_POISON_MEMORY_REGION(m_chunk + 1, size - sizeof(Chunk));
   m_size = size;
   m_used = sizeof(Chunk);
   m_records = 0;

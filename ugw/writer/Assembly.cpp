@@ -92,18 +92,24 @@ int Assembly::ClosePart() {
   return dtkNoError;
 }
 
-// The file that names the others appears last.
 int Assembly::End() {
   m_blankParts.Close();
   while (m_openParts.size() > 1) ClosePart();
   const std::unique_ptr<NewPart> root = m_openParts.empty() ? nullptr : PopFinalized();
-  const auto waitForOthers = [this] { m_saveQueue.Finish(); };
-  if (root) {
-    m_saveQueue.Run(root->file.GetOutputPath(),
-                    [&] { return root->file.WriteStreams(waitForOthers); });
-  }
-  waitForOthers();
+  if (root) m_saveQueue.Run(root->file.GetOutputPath(), [&] { return WriteRoot(root->file); });
+  m_saveQueue.Finish();
   return GetFirstFailure().code;
+}
+
+// Its bytes are made while the others are saved. But the file that names them appears last, and a
+// failure of theirs comes before its own.
+int Assembly::WriteRoot(File& file) try {
+  const int status = file.WriteStreams([this] { m_saveQueue.Finish(); });
+  m_saveQueue.Finish();
+  return status;
+} catch (...) {
+  m_saveQueue.Finish();
+  throw;
 }
 
 int Assembly::Abandon() {

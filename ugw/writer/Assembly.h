@@ -91,6 +91,7 @@ class Assembly {
   int CheckComponent(const Dtk_string& givenName) const;
   Dtk_string ComponentPath(const PartEntry& entry) const;
   std::unique_ptr<NewPart> PopFinalized();
+  int WriteRoot(File& file);
 
   const Settings m_settings;
   BlankParts m_blankParts;

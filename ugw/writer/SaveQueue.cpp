@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
-#include <system_error>
+#include <exception>
 #include <utility>
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
@@ -23,6 +23,10 @@ int CodeOf(const SaveQueue::Save& save) {
 
 }  // namespace
 
+SaveQueue::SaveQueue(size_t workerCount) : m_workerCount(workerCount) {
+  m_idle.reserve(workerCount);  // nobody would catch what a worker throws between its saves
+}
+
 SaveQueue::~SaveQueue() { Finish(); }
 
 void SaveQueue::Add(const Dtk_string& path, Save save, std::thread::id bestWorker) {
@@ -31,6 +35,7 @@ void SaveQueue::Add(const Dtk_string& path, Save save, std::thread::id bestWorke
     Run(path, save);
     return;
   }
+  if (bestWorker == std::this_thread::get_id()) bestWorker = {};
   std::unique_lock lock(m_mutex);
   const auto hasRoom = [this] { return m_waiting.size() < kWaitingPerWorker * m_workerCount; };
   if (!m_hasRoom.wait_for(lock, kLongWait, hasRoom)) {
@@ -70,8 +75,9 @@ void SaveQueue::StartWorker() {
   if (m_workers.size() == m_workerCount) return;
   try {
     m_workers.emplace_back(&SaveQueue::Work, this);
-  } catch (const std::system_error&) {
-    // The system has no thread to spare. Those that run do the work, or else the caller's.
+  } catch (const std::exception&) {
+    // The system has no thread or memory to spare. Those that run do the work, or else the
+    // caller's.
   }
 }
 
@@ -88,7 +94,9 @@ std::optional<SaveQueue::Job> SaveQueue::WaitForJob() {
     m_idle.push_back(&self);
     self.wakeUp.wait(lock, [&] { return std::ranges::count(m_idle, &self) == 0; });
   }
-  auto job = std::ranges::find(m_waiting, self.id, &Job::bestWorker);
+  auto job = std::ranges::find_if(m_waiting, [&](const Job& waiting) {
+    return waiting.bestWorker == self.id || waiting.bestWorker == std::thread::id();
+  });
   if (job == m_waiting.end()) job = m_waiting.begin();
   Job taken = std::move(*job);
   m_waiting.erase(job);

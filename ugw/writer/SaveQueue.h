@@ -23,17 +23,17 @@ struct SaveFailure {
 // the memory of a few parts. A failure doesn't stop the saves behind it.
 //
 // A save may name the worker that has its part in the cache: any other takes half as long again.
-// Each worker takes its own saves first, else the oldest one.
+// A worker passes over the saves of other workers, unless they are all that wait.
 class SaveQueue {
  public:
   // Answers 0 or a status code; an exception counts as dtkErrorUnspecified. What it holds is let go
   // by the thread that ran it.
   using Save = std::function<int()>;
 
-  // With none, every save runs on the caller's thread. Workers start one by one, and the last of
-  // several only when the caller has no more use for its core: it waits long, or has finished.
+  // Without workers, every save runs on the caller's thread. Workers start one by one, and the last
+  // of several only when the caller has no more use for its core: it waits long, or has finished.
   // Among short saves it would stand in line for a core, and all workers would run dry meanwhile.
-  explicit SaveQueue(size_t workerCount) : m_workerCount(workerCount) {}
+  explicit SaveQueue(size_t workerCount);
   ~SaveQueue();  // finishes all that was added
 
   // Waits while the queue is full.

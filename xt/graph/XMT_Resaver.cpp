@@ -49,7 +49,7 @@ int CountNodeTypes(const XMT_Schema& schema) {
   return count;
 }
 
-// In binary data a node takes at most six bytes more than its record: for its type and its index.
+// In binary data few nodes take more than six bytes more than their record: for type and index.
 size_t RoomFor(const XMT_Graph& graph) {
   constexpr size_t kHead = 256, kBesideRecord = 6;
   return kHead + graph.records.size() + kBesideRecord * graph.nodes.size();

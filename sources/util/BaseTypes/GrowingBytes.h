@@ -2,12 +2,23 @@
 #pragma once
 
 #include <cstddef>
+#include <utility>
 #include <vector>
 
 // A step costs one comparison, and memory is touched only a little ahead of what is used: room
 // that is reserved in vain costs nothing. Growing may move the bytes.
 class Dtk_GrowingBytes {
  public:
+  Dtk_GrowingBytes() = default;
+  Dtk_GrowingBytes(const Dtk_GrowingBytes&) = default;
+  Dtk_GrowingBytes(Dtk_GrowingBytes&& other) noexcept { *this = std::move(other); }
+  Dtk_GrowingBytes& operator=(const Dtk_GrowingBytes&) = default;
+  Dtk_GrowingBytes& operator=(Dtk_GrowingBytes&& other) noexcept {
+    m_ready = std::exchange(other.m_ready, {});
+    m_size = std::exchange(other.m_size, 0);
+    return *this;
+  }
+
   void Reserve(size_t size);
 
   // Adds so many zeros, and answers where they begin.

@@ -79,6 +79,17 @@ TEST(RecordArenaThreads, RecordsOutliveTheirArenaAndGoOnAnyThread) {
   EXPECT_EQ(g_living, 0);
 }
 
+#ifdef __SANITIZE_ADDRESS__
+TEST(RecordArenaDeathTest, HidesNothingFromTheAddressSanitizer) {
+  const RecordArena arena;
+  RecordVector<double> table(3), neighbour(3);
+  volatile double* const items = table.data();
+  EXPECT_DEATH(items[3] = 1, "use-after-poison");
+  table = RecordVector<double>();
+  EXPECT_DEATH(items[0] = 1, "use-after-poison");
+}
+#endif
+
 TEST(RecordArena, GivesItsChunksBack) {
   const size_t before = mallinfo2().uordblks;
   for (int part = 0; part < 1000; ++part) {

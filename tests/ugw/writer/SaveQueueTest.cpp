@@ -70,21 +70,30 @@ TEST(SaveQueueThreads, TheLastWorkerJoinsInAtTheEnd) {
   EXPECT_TRUE(allRun.try_wait());
 }
 
-TEST(SaveQueueThreads, AWorkerTakesItsOwnSavesFirstAndLeavesNoOtherOut) {
-  std::promise<std::thread::id> worker;
-  std::latch mayEnd(1);
-  std::string order;
-  SaveQueue queue(1);
-  queue.Add("first",
-            [&] { return worker.set_value(std::this_thread::get_id()), mayEnd.wait(), 0; });
-  const std::thread::id own = worker.get_future().get();
-  queue.Add(
-      "other", [&] { return order += " other", 0; }, std::this_thread::get_id());
-  queue.Add(
-      "own", [&] { return order += " own", 0; }, own);
-  mayEnd.count_down();
-  queue.Finish();
-  EXPECT_EQ(order, " own other");
+TEST(SaveQueueThreads, AWorkerPassesOverOnlyTheSavesOfOtherWorkers) {
+  const std::jthread otherWorker([] {});
+  const std::pair<std::thread::id, const char*> cases[] = {
+      {otherWorker.get_id(), " own older"},
+      {std::this_thread::get_id(), " older own"},
+      {{}, " older own"}};
+  for (const auto& [bestForOlder, expected] : cases) {
+    std::promise<std::thread::id> worker;
+    std::latch mayEnd(1);
+    std::string order;
+    const SaveQueue::Save block = [&] {
+      return worker.set_value(std::this_thread::get_id()), mayEnd.wait(), 0;
+    };
+    const SaveQueue::Save older = [&] { return order += " older", 0; };
+    const SaveQueue::Save own = [&] { return order += " own", 0; };
+    SaveQueue queue(1);
+    queue.Add("part", block);
+    const std::thread::id id = worker.get_future().get();
+    queue.Add("part", older, bestForOlder);
+    queue.Add("part", own, id);
+    mayEnd.count_down();
+    queue.Finish();
+    EXPECT_EQ(order, expected);
+  }
 }
 
 // Taking a part apart is a good share of saving it.
