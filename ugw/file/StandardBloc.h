@@ -114,7 +114,9 @@ class StandardBloc : public BigBloc, public BlockContext {
   size_t WriteTails(WFlux& f) const;
 
   UGS::OM::StorableObject* ObjectAt(int32_t index) const;  // or null
+  void NoteSaveInRootObject();
   void ClearTables();
+  void BeginClassTable();
   int32_t CollectObjects();
   void CollectAssocFiles();
   void AssignTags(int32_t last);

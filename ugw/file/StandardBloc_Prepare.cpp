@@ -78,20 +78,28 @@ void StandardBloc::ClearTables() {
 int StandardBloc::FinalizeForSave() { return m_content ? m_content->Build(*this) : 0; }
 
 void StandardBloc::ArrangeObjects() {
-  constexpr int32_t kMaxVersion = 2;
-
-  GetRootObject().AddSaveAuditTrail(GetFile().format());
-  GetRootObject().maxVersion = kMaxVersion;
+  NoteSaveInRootObject();
   ClearTables();
-  ClassIndex(GetRootObject().GetClassName());
-  const ShaPtr<Serializable>& partObject = GetRootObject().partObject.Target();
-  if (partObject) ClassIndex(partObject->GetClassName());
-
+  BeginClassTable();
   const int32_t highestTag = CollectObjects();
   CollectAssocFiles();
   AssignTags(highestTag);
   NumberObjects();
   if (m_content) m_content->Complete(*this);
+}
+
+void StandardBloc::NoteSaveInRootObject() {
+  constexpr int32_t kMaxVersion = 2;
+
+  GetRootObject().AddSaveAuditTrail(GetFile().format());
+  GetRootObject().maxVersion = kMaxVersion;
+}
+
+// These two come before the classes of the root object's sub-objects.
+void StandardBloc::BeginClassTable() {
+  ClassIndex(GetRootObject().GetClassName());
+  const ShaPtr<Serializable>& partObject = GetRootObject().partObject.Target();
+  if (partObject) ClassIndex(partObject->GetClassName());
 }
 
 // From the root object on: an object, then the first that it names with all behind that one, then
@@ -109,8 +117,8 @@ int32_t StandardBloc::CollectObjects() {
     auto& object = static_cast<StorableObject&>(*next);
     const bool isLink = typeid(object) == typeid(UGS::Tail2);
     if (!(isLink ? AddOnce(m_externLinks, object) : objects.Add(object))) continue;
-    if (const int32_t tag = object.GetTag(); tag < kReservedTags)
-      highestTag = std::max(highestTag, tag);
+    const int32_t tag = object.GetTag();
+    if (tag < kReservedTags) highestTag = std::max(highestTag, tag);
 
     const auto waiting = std::ssize(open);
     object.CollectReferencedObjects(named);
@@ -145,8 +153,9 @@ void StandardBloc::NumberObjects() {
     object->index = index++;
     if (object->IsTagged()) m_tags.push_back(object->GetTag());
     const std::string_view name = object->GetClassName();
-    if (m_classRuns.empty() || m_classRuns.back().className != name)
+    if (m_classRuns.empty() || m_classRuns.back().className != name) {
       m_classRuns.push_back({name, 0});
+    }
     ++m_classRuns.back().count;
   }
   for (const auto& link : m_externLinks) link->index = index++;
