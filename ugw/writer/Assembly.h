@@ -30,7 +30,8 @@
 //   CmContent         features, in the same files: axis systems, bodies (CmBodyRecords), curves and
 //                     points, datums
 //   AssemblyContent   components, from the part's entry in the registry
-// Then the FileAccum is emptied and the part goes to the SaveQueue.
+// Then the FileAccum is emptied and the part goes to the SaveQueue. Only there do the records of
+// any block get their numbers and tags: a step above links a record, and never reads its tag.
 #pragma once
 
 #include <memory>

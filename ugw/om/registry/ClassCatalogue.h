@@ -33,6 +33,9 @@
 //  4. Its line in the list of its family: `Creatable<DPLANE>()`, or `BaseOnly<SO>()` for a class
 //     whose objects are never made by that name. The default constructor makes what reading fills.
 //
+// Objects are made with MakeShared and cast with DynamicCast (serial/ShaPtr.h). A member that holds
+// many items is one of serial/Tables.h, so that it lies beside its record.
+//
 // tests/ugw/om/AllRecordsTest.cpp tries every class of the lists.
 #pragma once
 
