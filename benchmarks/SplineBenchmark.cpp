@@ -13,8 +13,8 @@
 #include <stdexcept>
 #include <vector>
 
-#include "geom/numeric/BSplineBasis.h"
-#include "geom/numeric/KnotVector.h"
+#include "numeric/BSplineBasis.h"
+#include "numeric/KnotVector.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 
 namespace {

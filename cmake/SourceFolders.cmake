@@ -1,14 +1,14 @@
 # The folders of sources and who may call whom.
 nxpw_folder(framework)
 
-nxpw_folder(geom/numeric)
-nxpw_folder(sources/util/BaseTypes RECURSE USES geom/numeric
+nxpw_folder(numeric)
+nxpw_folder(sources/util/BaseTypes RECURSE USES numeric
   LINKS Threads::Threads Freetype::Freetype LibLZMA::LibLZMA)
 # The model. Its folders name each other: a curve has attributes, a body has curves.
 set(model sources/util sources/util/curves sources/util/surfaces sources/util/topology
   sources/util/mesh sources/util/DrawingPmi)
 foreach(folder ${model})
-  nxpw_folder(${folder} USES ${model} sources/util/BaseTypes geom/numeric)
+  nxpw_folder(${folder} USES ${model} sources/util/BaseTypes numeric)
 endforeach()
 
 # The part file.

@@ -4,8 +4,8 @@ find_package(ZLIB REQUIRED)  # unpacks the transmit data in part files that NX s
 include(GoogleTest)
 
 nxpw_tests(framework USES framework)
-nxpw_tests(examples USES examples/save_model framework geom/numeric)
-nxpw_tests(geom/numeric USES geom/numeric)
+nxpw_tests(examples USES examples/save_model framework numeric)
+nxpw_tests(numeric USES numeric)
 nxpw_tests(sources/util/BaseTypes USES sources/util/BaseTypes)
 foreach(folder curves surfaces topology mesh DrawingPmi entities)
   nxpw_tests(sources/util/${folder} USES sources/util)

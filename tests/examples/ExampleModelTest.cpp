@@ -8,7 +8,7 @@
 #include <numbers>
 
 #include "framework/Translation.h"
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 #include "tests/framework/TransmitNodes.h"
 #include "tests/framework/TransmitVolume.h"
 

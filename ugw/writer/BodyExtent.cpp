@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "geom/numeric/PeriodicValue.h"
+#include "numeric/PeriodicValue.h"
 #include "xt/graph/NodeTypes.h"
 
 namespace Dtk_Ugw::Parasolid::SAnalyse {

@@ -6,9 +6,9 @@
 #include <optional>
 #include <vector>
 
-#include "geom/numeric/Interpolation.h"
-#include "geom/numeric/KnotVector.h"
-#include "geom/numeric/RationalArc.h"
+#include "numeric/Interpolation.h"
+#include "numeric/KnotVector.h"
+#include "numeric/RationalArc.h"
 #include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_CurveHermiteSampler.h"
 #include "sources/util/curves/Dtk_Ellipse.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "geom/numeric/PowerBasis.h"
+#include "numeric/PowerBasis.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 
 Dtk_CurveHermiteSampler::Dtk_CurveHermiteSampler(const Dtk_Curve& curve, const Dtk_Range& range)

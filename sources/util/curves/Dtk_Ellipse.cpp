@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "geom/numeric/PeriodicValue.h"
+#include "numeric/PeriodicValue.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/curves/Dtk_Polyline.h"

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <utility>
 
-#include "geom/numeric/KnotVector.h"
+#include "numeric/KnotVector.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/curves/Dtk_Curve.h"
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "geom/numeric/NearestPoint.h"
+#include "numeric/NearestPoint.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Polyline.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <span>
 
-#include "geom/numeric/KnotVector.h"
+#include "numeric/KnotVector.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "geom/numeric/KnotVector.h"
+#include "numeric/KnotVector.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
-#include "geom/numeric/KnotVector.h"
-#include "geom/numeric/PowerBasis.h"
+#include "numeric/KnotVector.h"
+#include "numeric/PowerBasis.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Polyline.h"

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/curves/Dtk_Curve.h"

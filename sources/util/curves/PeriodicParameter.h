@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "geom/numeric/PeriodicValue.h"
+#include "numeric/PeriodicValue.h"
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
 

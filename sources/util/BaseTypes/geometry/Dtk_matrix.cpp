@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "geom/numeric/DenseSystem.h"
+#include "numeric/DenseSystem.h"
 #include "sources/util/BaseTypes/Dtk_Exception.h"
 
 namespace {

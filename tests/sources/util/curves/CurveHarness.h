@@ -13,7 +13,7 @@
 #include <string>
 #include <utility>
 
-#include "geom/numeric/PeriodicValue.h"
+#include "numeric/PeriodicValue.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"

@@ -1,11 +1,11 @@
-#include "geom/numeric/BSplineBasis.h"
+#include "numeric/BSplineBasis.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "geom/numeric/KnotVector.h"
-#include "tests/geom/numeric/RandomSpline.h"
+#include "numeric/KnotVector.h"
+#include "tests/numeric/RandomSpline.h"
 
 namespace {
 

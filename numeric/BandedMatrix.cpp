@@ -1,4 +1,4 @@
-#include "geom/numeric/BandedMatrix.h"
+#include "numeric/BandedMatrix.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "geom/numeric/DenseSystem.h"
+#include "numeric/DenseSystem.h"
 
 DenseSystem::DenseSystem(std::span<const double> rows, size_t size) : factors_(size, size, size) {
   for (size_t row = 0; row < size; ++row) {

@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 
 // Random splines for tests, the same ones in every run.
 class RandomSpline {

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 
 // Curves made of polynomial segments, on their way to B-splines.
 

@@ -1,4 +1,4 @@
-#include "geom/numeric/RationalArc.h"
+#include "numeric/RationalArc.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
-#include "geom/numeric/Interpolation.h"
+#include "numeric/Interpolation.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "geom/numeric/BSplineBasis.h"
-#include "geom/numeric/KnotVector.h"
+#include "numeric/BSplineBasis.h"
+#include "numeric/KnotVector.h"
 
 namespace {
 

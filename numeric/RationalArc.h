@@ -1,6 +1,6 @@
 #pragma once
 
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 
 // An arc of the unit circle as a rational curve of degree 2, with the points (w*x, w*y, w). It runs
 // counter-clockwise from the angle `start` over `sweep` > 0 (radians) in `pieces` equal parts, each

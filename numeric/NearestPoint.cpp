@@ -1,4 +1,4 @@
-#include "geom/numeric/NearestPoint.h"
+#include "numeric/NearestPoint.h"
 
 #include <algorithm>
 #include <cmath>

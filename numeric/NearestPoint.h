@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 
 struct CurveLocation {
   double parameter = 0;

@@ -1,4 +1,4 @@
-#include "geom/numeric/NearestPoint.h"
+#include "numeric/NearestPoint.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "geom/numeric/RationalArc.h"
-#include "tests/geom/numeric/RandomSpline.h"
+#include "numeric/RationalArc.h"
+#include "tests/numeric/RandomSpline.h"
 
 namespace {
 

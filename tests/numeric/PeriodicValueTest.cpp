@@ -1,4 +1,4 @@
-#include "geom/numeric/PeriodicValue.h"
+#include "numeric/PeriodicValue.h"
 
 #include <gtest/gtest.h>
 

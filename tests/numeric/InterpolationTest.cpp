@@ -1,4 +1,4 @@
-#include "geom/numeric/Interpolation.h"
+#include "numeric/Interpolation.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "geom/numeric/KnotVector.h"
+#include "numeric/KnotVector.h"
 
 namespace {
 

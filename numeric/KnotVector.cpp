@@ -1,4 +1,4 @@
-#include "geom/numeric/KnotVector.h"
+#include "numeric/KnotVector.h"
 
 #include <algorithm>
 

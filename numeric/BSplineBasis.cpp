@@ -1,4 +1,4 @@
-#include "geom/numeric/BSplineBasis.h"
+#include "numeric/BSplineBasis.h"
 
 #include <algorithm>
 #include <vector>

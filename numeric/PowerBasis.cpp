@@ -1,6 +1,6 @@
-#include "geom/numeric/PowerBasis.h"
+#include "numeric/PowerBasis.h"
 
-#include "geom/numeric/KnotVector.h"
+#include "numeric/KnotVector.h"
 
 void PowerToBezier(std::span<double> coefficients, double length) {
   const size_t degree = coefficients.size() - 1;

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "geom/numeric/BandedMatrix.h"
+#include "numeric/BandedMatrix.h"
 
 // A small system of linear equations with a full matrix, solved by elimination with row exchange.
 // The matrix is factored when the system is made; `rows` holds its size * size entries row by row

@@ -1,12 +1,12 @@
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 
 #include <gmock/gmock.h>
 
 #include <cmath>
 #include <limits>
 
-#include "geom/numeric/KnotVector.h"
-#include "tests/geom/numeric/RandomSpline.h"
+#include "numeric/KnotVector.h"
+#include "tests/numeric/RandomSpline.h"
 
 using testing::ElementsAre;
 

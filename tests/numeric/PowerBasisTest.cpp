@@ -1,8 +1,8 @@
-#include "geom/numeric/PowerBasis.h"
+#include "numeric/PowerBasis.h"
 
 #include <gmock/gmock.h>
 
-#include "tests/geom/numeric/RandomSpline.h"
+#include "tests/numeric/RandomSpline.h"
 
 using testing::DoubleNear;
 using testing::Pointwise;

@@ -1,12 +1,12 @@
-#include "geom/numeric/BSpline.h"
+#include "numeric/BSpline.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <memory>
 
-#include "geom/numeric/BSplineBasis.h"
-#include "geom/numeric/KnotVector.h"
+#include "numeric/BSplineBasis.h"
+#include "numeric/KnotVector.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "geom/numeric/BSpline.h"
-#include "geom/numeric/BandedMatrix.h"
+#include "numeric/BSpline.h"
+#include "numeric/BandedMatrix.h"
 
 // B-splines with given knots through points at given parameters. The system depends on knots and
 // parameters alone: it is factored once and then serves any number of curves, or all rows of a

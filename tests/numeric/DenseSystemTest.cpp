@@ -1,4 +1,4 @@
-#include "geom/numeric/DenseSystem.h"
+#include "numeric/DenseSystem.h"
 
 #include <gtest/gtest.h>
 
