@@ -5,8 +5,8 @@ nxpw_folder(numeric)
 nxpw_folder(sources/util/BaseTypes RECURSE USES numeric
   LINKS Threads::Threads Freetype::Freetype LibLZMA::LibLZMA)
 # The model. Its folders name each other: a curve has attributes, a body has curves.
-set(model sources/util sources/util/curves sources/util/surfaces sources/util/topology
-  sources/util/mesh sources/util/DrawingPmi)
+set(model sources/util sources/util/entities sources/util/curves sources/util/surfaces
+  sources/util/topology sources/util/mesh sources/util/DrawingPmi)
 foreach(folder ${model})
   nxpw_folder(${folder} USES ${model} sources/util/BaseTypes numeric)
 endforeach()

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "framework/JtLibrary.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace ZEK {
 

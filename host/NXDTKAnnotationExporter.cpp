@@ -11,7 +11,7 @@
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
 #include "sources/util/DrawingPmi/Dtk_Fdt.h"
 #include "sources/util/DrawingPmi/Dtk_Symbol.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace ZEK {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/text/NumberText.h"
-#include "sources/util/Dtk_MetaData.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 #include "ugw/writer/WriterInterface.h"
 
 namespace ZEK {

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "framework/ParasolidBridge.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/Handles.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace ZEK {
 

@@ -5,7 +5,7 @@
 
 #include "framework/Components.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace ZEK {
 

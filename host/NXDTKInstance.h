@@ -3,7 +3,7 @@
 
 #include "framework/Components.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace ZEK {
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "sources/util/DrawingPmi/Dtk_Fdt.h"
-#include "sources/util/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
 #include "sources/util/mesh/Dtk_mesh.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "ugw/writer/WriterInterface.h"

@@ -9,10 +9,10 @@
 
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Entity.h"
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_LayerInfosSet.h"
-#include "sources/util/Dtk_MetaData.h"
+#include "sources/util/entities/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_LayerInfosSet.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 
 // One at a time takes all DtkUgw_* calls while it lives, writes them down and answers 0 or what it
 // was told:

@@ -8,8 +8,8 @@
 
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
 #include "sources/util/DrawingPmi/Dtk_Symbol.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/writer/NewPart.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "ugw/om/annotation/AnnotationRecords.h"
 #include "ugw/om/annotation/Fonts.h"
 #include "ugw/om/display/COLOR_table.h"

@@ -5,7 +5,7 @@
 
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "ugw/file/StandardBloc.h"
 #include "ugw/writer/WriterInterface.h"
 

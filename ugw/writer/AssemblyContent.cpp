@@ -1,6 +1,6 @@
 #include "ugw/writer/AssemblyContent.h"
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "ugw/file/StandardBloc.h"
 #include "ugw/om/assembly/ComponentOrders.h"
 #include "ugw/om/assembly/Configurations.h"

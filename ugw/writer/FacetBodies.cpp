@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
 #include "ugw/file/BlocClasses.h"
 #include "ugw/om/display/COLOR_table.h"

@@ -14,8 +14,8 @@
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
-#include "sources/util/Dtk_LayerInfosSet.h"
 #include "sources/util/Handles.h"
+#include "sources/util/entities/Dtk_LayerInfosSet.h"
 #include "ugw/writer/SAnalyse.h"
 #include "ugw/writer/Wire.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "ugw/om/part/LayerRecords.h"
 #include "ugw/om/part/ParameterRecords.h"
 #include "ugw/om/part/PartLists.h"

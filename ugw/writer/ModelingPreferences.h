@@ -1,7 +1,7 @@
 // The host's entries for the tolerances and the density of a part.
 #pragma once
 
-#include "sources/util/Dtk_MetaData.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 #include "ugw/file/File.h"
 
 // False for an entry of another category than "Modeling Preferences". That changes nothing, nor do

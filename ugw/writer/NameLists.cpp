@@ -1,6 +1,6 @@
 #include "ugw/writer/NameLists.h"
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace Dtk_Ugw {
 

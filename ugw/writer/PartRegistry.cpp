@@ -2,7 +2,7 @@
 
 #include <cassert>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "ugw/writer/WriterInterface.h"
 
 namespace Dtk_Ugw {

@@ -1,9 +1,9 @@
 #include "ugw/writer/PartWriting.h"
 
-#include "sources/util/Dtk_AxisSystem.h"
-#include "sources/util/Dtk_MetaData.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Face.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_MetaData.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 #include "ugw/om/attributes/Attributes.h"
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/om/facet/JtBody.h"

@@ -1,8 +1,8 @@
 #include "ugw/writer/Wire.h"
 
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace Dtk_Ugw {
 namespace {

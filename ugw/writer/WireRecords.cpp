@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "ugw/om/geometry/Curves.h"
 #include "ugw/om/part/PartLists.h"
 #include "ugw/om/part/RM_part.h"

@@ -1,8 +1,8 @@
 #include "ugw/writer/WorkGeometry.h"
 
-#include "sources/util/Dtk_AxisSystem.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "ugw/om/part/PartLists.h"
 #include "ugw/om/solid/FaceEdgeReferences.h"

@@ -8,7 +8,7 @@
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "ugw/writer/AnnotationWriting.h"
 #include "ugw/writer/Assembly.h"
 #include "ugw/writer/ColourDefinitionFile.h"

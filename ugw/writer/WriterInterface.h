@@ -12,8 +12,8 @@
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
 #include "sources/util/BaseTypes/values/Dtk_RGB.h"
-#include "sources/util/Dtk_LayerInfosSet.h"
 #include "sources/util/Handles.h"
+#include "sources/util/entities/Dtk_LayerInfosSet.h"
 
 class Dtk_AxisSystem;
 namespace Dtk_Ugw {

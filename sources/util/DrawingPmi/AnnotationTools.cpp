@@ -1,7 +1,7 @@
 #include "sources/util/DrawingPmi/AnnotationTools.h"
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 Dtk_tab<Dtk_EntityPtr> CloneEntities(const Dtk_tab<Dtk_EntityPtr>& entities) {
   Dtk_tab<Dtk_EntityPtr> clones;

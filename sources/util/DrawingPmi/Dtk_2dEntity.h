@@ -4,7 +4,7 @@
 #include <iosfwd>
 
 #include "sources/util/DrawingPmi/Dtk_CompositeText.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 // A copy shares the attribute set; texts and geometry are copied.
 class Dtk_2dEntity : public Dtk_Entity {

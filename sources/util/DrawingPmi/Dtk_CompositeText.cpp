@@ -5,7 +5,7 @@
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/DrawingPmi/AnnotationTools.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 Dtk_CompositeText::Dtk_CompositeText() : m_info(Dtk_Info::Create()) {}
 

@@ -5,7 +5,7 @@
 
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 // Copies share the annotation.
 class Dtk_Fdt : public Dtk_Entity {

@@ -2,8 +2,8 @@
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/DrawingPmi/AnnotationTools.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace {
 

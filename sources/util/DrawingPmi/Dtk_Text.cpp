@@ -2,8 +2,8 @@
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/DrawingPmi/AnnotationTools.h"
-#include "sources/util/Dtk_Entity.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 Dtk_Frame::Dtk_Frame(Dtk_frame_type frameType, Dtk_tab<Dtk_EntityPtr> frameGeometries)
     : type(frameType), geometries(std::move(frameGeometries)) {}

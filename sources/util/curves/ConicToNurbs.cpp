@@ -9,12 +9,12 @@
 #include "numeric/Interpolation.h"
 #include "numeric/KnotVector.h"
 #include "numeric/RationalArc.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_CurveHermiteSampler.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Hyperbola.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Parabola.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_KernelData.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_KernelData.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 struct Dtk_PointAndTangent {
   Dtk_pnt point;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 class Dtk_Point : public Dtk_Entity {
  public:

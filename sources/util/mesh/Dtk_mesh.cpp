@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
 
 namespace {

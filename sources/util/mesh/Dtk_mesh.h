@@ -8,7 +8,7 @@
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 #include "sources/util/mesh/VertexFormat.h"
 
 using Dtk_IndexTab = Dtk_tab<uint32_t>;

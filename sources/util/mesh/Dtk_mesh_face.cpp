@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/PolygonTriangulation.h"
 
 namespace {

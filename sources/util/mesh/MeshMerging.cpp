@@ -1,5 +1,5 @@
 // Meshes and faces joined, and vertices that are the same.
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
 #include "sources/util/mesh/VertexKeys.h"

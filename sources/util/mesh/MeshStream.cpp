@@ -6,7 +6,7 @@
 
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
 

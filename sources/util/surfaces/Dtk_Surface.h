@@ -6,7 +6,7 @@
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 struct Dtk_2dVector {
   double u = 0, v = 0;

@@ -3,9 +3,9 @@
 #include <unordered_set>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_Surface.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Edge.h"

@@ -2,8 +2,8 @@
 
 #include <unordered_set>
 
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Curve.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Lump.h"

@@ -1,6 +1,6 @@
 #include "sources/util/topology/Dtk_TopologicalEntity.h"
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/topology/Dtk_Body.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 // How an element is used: against its own direction, or in it.
 enum class Dtk_Orientation : uint8_t { kReversed = 0, kForward = 1, kUnset = 255 };

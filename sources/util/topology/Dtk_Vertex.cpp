@@ -1,8 +1,8 @@
 #include "sources/util/topology/Dtk_Vertex.h"
 
 #include "sources/util/BaseTypes/session/Dtk_API.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Edge.h"
 

@@ -1,9 +1,9 @@
 #include "sources/util/topology/LoopCurves.h"
 
 #include "sources/util/BaseTypes/session/Dtk_API.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_Curve.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_Surface.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Coedge.h"

@@ -1,7 +1,7 @@
 // Wires as curves and points again, and what a body holds.
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_Surface.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Coedge.h"

@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 class EntityFile {
  public:

@@ -5,7 +5,7 @@
 
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
 #include "sources/util/DrawingPmi/Dtk_Symbol.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/writer/AnnotationLayout.h"

@@ -8,7 +8,7 @@
 #include <span>
 
 #include "sources/util/DrawingPmi/Dtk_Symbol.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/annotation/AnnotationRecords.h"

@@ -6,7 +6,7 @@
 #include <numbers>
 #include <random>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/assembly/ComponentOrders.h"

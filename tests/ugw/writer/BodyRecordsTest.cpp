@@ -6,7 +6,7 @@
 #include <set>
 #include <tuple>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "tests/ugw/writer/TransmitMarks.h"

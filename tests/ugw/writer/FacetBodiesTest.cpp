@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"

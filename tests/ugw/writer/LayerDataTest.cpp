@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/part/LayerRecords.h"

@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace Dtk_Ugw {
 namespace {

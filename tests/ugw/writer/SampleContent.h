@@ -7,11 +7,11 @@
 #include <vector>
 
 #include "framework/SolidSketch.h"
-#include "sources/util/Dtk_AxisSystem.h"
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_MetaData.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/topology/Dtk_Body.h"

@@ -8,7 +8,7 @@
 #include <tuple>
 #include <vector>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "tests/framework/TransmitChecker.h"
 #include "tests/sources/util/topology/TestBodies.h"

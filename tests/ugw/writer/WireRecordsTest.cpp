@@ -3,12 +3,12 @@
 
 #include <numbers>
 
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Hyperbola.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Parabola.h"
 #include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/SampleContent.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"

@@ -5,8 +5,8 @@
 #include <numbers>
 #include <set>
 
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/SampleContent.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"

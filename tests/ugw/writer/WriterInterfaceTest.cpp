@@ -14,10 +14,10 @@
 
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
-#include "sources/util/Dtk_AxisSystem.h"
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_MetaData.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 #include "tests/ugw/writer/SampleContent.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/annotation/AnnotationRecords.h"

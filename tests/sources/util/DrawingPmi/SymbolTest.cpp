@@ -6,9 +6,9 @@
 #include "sources/util/DrawingPmi/Dtk_CurveSet.h"
 #include "sources/util/DrawingPmi/Dtk_Fdt.h"
 #include "sources/util/DrawingPmi/Dtk_Symbol.h"
-#include "sources/util/Dtk_AxisSystem.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/DrawingPmi/Dtk_CompositeText.h"
 #include "sources/util/DrawingPmi/SymbolFontMaps.h"
-#include "sources/util/Dtk_AxisSystem.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Hyperbola.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Parabola.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 using testing::DoubleEq;
 using testing::ElementsAre;

@@ -6,11 +6,11 @@
 #include <cmath>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Info.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/sources/util/EntityFile.h"
 
 namespace {

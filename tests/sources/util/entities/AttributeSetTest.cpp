@@ -7,9 +7,9 @@
 #include "sources/util/BaseTypes/session/SharedObjects.h"
 #include "sources/util/BaseTypes/values/Dtk_ColorTable.h"
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
-#include "sources/util/Dtk_AxisSystem.h"
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_Material.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Material.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {

@@ -1,9 +1,9 @@
-#include "sources/util/Dtk_KernelData.h"
+#include "sources/util/entities/Dtk_KernelData.h"
 
 #include <gtest/gtest.h>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace {
 

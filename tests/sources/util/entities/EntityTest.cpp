@@ -5,11 +5,11 @@
 #include <thread>
 #include <vector>
 
-#include "sources/util/Dtk_AxisSystem.h"
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_ModelDisplay.h"
-#include "sources/util/Dtk_Preview.h"
 #include "sources/util/PolarAngle.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_ModelDisplay.h"
+#include "sources/util/entities/Dtk_Preview.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "sources/util/Dtk_ColorInfosSet.h"
-#include "sources/util/Dtk_LayerInfosSet.h"
+#include "sources/util/entities/Dtk_ColorInfosSet.h"
+#include "sources/util/entities/Dtk_LayerInfosSet.h"
 
 namespace {
 

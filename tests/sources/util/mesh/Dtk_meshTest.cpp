@@ -4,7 +4,7 @@
 #include <random>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh_indexed_triangles.h"
 #include "tests/sources/util/mesh/MeshShapes.h"
 

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/sources/util/mesh/MeshShapes.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/sources/util/mesh/MeshShapes.h"
 

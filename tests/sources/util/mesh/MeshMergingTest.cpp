@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "sources/util/BaseTypes/session/Dtk_API.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/VertexKeys.h"
 #include "tests/sources/util/mesh/MeshShapes.h"
 

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_KernelData.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_KernelData.h"
 #include "sources/util/topology/FaceTools.h"
 #include "tests/sources/util/topology/TestBodies.h"
 

@@ -4,7 +4,7 @@
 #include <random>
 
 #include "sources/util/BaseTypes/session/Dtk_API.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/sources/util/topology/TestBodies.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "sources/util/Dtk_LayerInfosSet.h"
+#include "sources/util/entities/Dtk_LayerInfosSet.h"
 
 void Dtk_LayerFilterInfos::SelectLayers(const Dtk_tab<uint64_t>& positions) {
   for (const uint64_t position : positions) SelectLayer(position);

@@ -1,9 +1,9 @@
-#include "sources/util/Dtk_Entity.h"
+#include "sources/util/entities/Dtk_Entity.h"
 
 #include <atomic>
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 namespace {
 

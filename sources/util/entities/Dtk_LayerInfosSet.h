@@ -5,7 +5,7 @@
 
 #include "sources/util/BaseTypes/Dtk_Object.h"
 #include "sources/util/BaseTypes/Dtk_SmartPtr.h"
-#include "sources/util/NamedEntries.h"
+#include "sources/util/entities/NamedEntries.h"
 
 // A named selection among a fixed number of layers. Other positions are ignored.
 class Dtk_LayerFilterInfos : public Dtk_Object {

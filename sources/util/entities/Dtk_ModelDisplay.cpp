@@ -1,4 +1,4 @@
-#include "sources/util/Dtk_ModelDisplay.h"
+#include "sources/util/entities/Dtk_ModelDisplay.h"
 
 int Dtk_Camera::Transform(const Dtk_transfo& transform) {
   m_placement = transform * m_placement;

@@ -3,9 +3,9 @@
 #include <array>
 #include <optional>
 
-#include "sources/util/Dtk_Info.h"
-#include "sources/util/Dtk_MetaData.h"
-#include "sources/util/Dtk_Properties.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_MetaData.h"
+#include "sources/util/entities/Dtk_Properties.h"
 
 namespace {
 

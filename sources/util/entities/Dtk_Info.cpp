@@ -1,4 +1,4 @@
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 #include <algorithm>
 #include <optional>
@@ -7,12 +7,12 @@
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/BaseTypes/session/SharedObjects.h"
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
-#include "sources/util/Dtk_Material.h"
+#include "sources/util/entities/Dtk_Material.h"
 
 namespace {
 
 #define DTK_INFO_KEY(name, key, kind, absent, rule) const Dtk_string k##name = key;
-#include "sources/util/InfoKeys.def"
+#include "sources/util/entities/InfoKeys.def"
 #undef DTK_INFO_KEY
 const Dtk_string kName = "Dtk_Name";
 const Dtk_string kPartNumber = "Dtk_PN";
@@ -230,7 +230,7 @@ Dtk_tab<std::pair<Dtk_string, Dtk_Val>> Dtk_Info::GetAttributes() const {
 #define DTK_INFO_KEY(name, key, kind, absent, rule)                                          \
   void Dtk_Info::Set##name(kind value) { Store(*this, k##name, value, kind{absent}, rule); } \
   kind Dtk_Info::Get##name() const { return Read(*this, k##name, GetterOf(kind()), kind{absent}); }
-#include "sources/util/InfoKeys.def"
+#include "sources/util/entities/InfoKeys.def"
 #undef DTK_INFO_KEY
 
 void Dtk_Info::SetName(const Dtk_string& name) { StoreText(*this, kName, name); }

@@ -49,7 +49,7 @@ class Dtk_Info : public Dtk_Object {
 #define DTK_INFO_KEY(name, key, kind, absent, rule) \
   void Set##name(kind value);                       \
   kind Get##name() const;
-#include "sources/util/InfoKeys.def"
+#include "sources/util/entities/InfoKeys.def"
 #undef DTK_INFO_KEY
 
   // --- Names; a null string takes the key away ---

@@ -1,4 +1,4 @@
-#include "sources/util/NamedEntries.h"
+#include "sources/util/entities/NamedEntries.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "sources/util/BaseTypes/Dtk_Object.h"
 #include "sources/util/BaseTypes/Dtk_SmartPtr.h"
 #include "sources/util/BaseTypes/values/Dtk_RGB.h"
-#include "sources/util/NamedEntries.h"
+#include "sources/util/entities/NamedEntries.h"
 
 // Colours keep the position at which they were added. For the answers see NamedEntries.
 class Dtk_ColorInfosSet : public Dtk_Object {

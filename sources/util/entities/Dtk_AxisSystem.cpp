@@ -1,6 +1,6 @@
-#include "sources/util/Dtk_AxisSystem.h"
+#include "sources/util/entities/Dtk_AxisSystem.h"
 
-#include "sources/util/Dtk_Info.h"
+#include "sources/util/entities/Dtk_Info.h"
 
 Dtk_AxisSystem::Dtk_AxisSystem() { SetInfo(Dtk_Info::Create()); }
 

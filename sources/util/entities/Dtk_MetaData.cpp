@@ -1,6 +1,6 @@
-#include "sources/util/Dtk_MetaData.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 
-#include "sources/util/Dtk_Properties.h"
+#include "sources/util/entities/Dtk_Properties.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The older, smaller form of metadata: a title, a value and the type of its text.
 #pragma once
 
-#include "sources/util/Dtk_MetaData.h"
+#include "sources/util/entities/Dtk_MetaData.h"
 
 class Dtk_Properties : public Dtk_TypedText {
  public:
