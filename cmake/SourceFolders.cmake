@@ -30,7 +30,7 @@ nxpw_embed_text(ugw/writer/seed ugw/writer/seed/data/palette-45.txt
 
 # The host side. It calls ugw/writer and the framework too, but whoever links it chooses them: the
 # plug-in has the real writer and the framework's library, tests have a writer that records.
-nxpw_folder(host USES sources/util)
+nxpw_folder(host RECURSE USES sources/util)
 
 # The model of the example program, which gets the framework from its library, as a host does.
 nxpw_folder(examples/save_model WITHOUT main.cpp PartContents.cpp)

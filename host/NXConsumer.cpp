@@ -1,7 +1,7 @@
 #include "host/NXConsumer.h"
 
 #include "framework/Exceptions.h"
-#include "host/NXConsumerDTKImpl.h"
+#include "host/zovuviz/NXConsumerDTKImpl.h"
 
 namespace ZEK {
 namespace {

@@ -8,7 +8,7 @@
 #include "framework/MemoryModel.h"
 #include "framework/OtherEntities.h"
 #include "framework/Translation.h"
-#include "host/PartFileSettings.h"
+#include "host/common/PartFileSettings.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/BaseTypes/session/SessionServices.h"
 #include "tests/TemporaryFolder.h"
