@@ -14,9 +14,9 @@
 #include "sources/util/curves/Dtk_Line.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/ugw/writer/SampleContent.h"
-#include "ugw/writer/Assembly.h"
-#include "ugw/writer/LayerData.h"
-#include "ugw/writer/PartWriting.h"
+#include "ugw/writer/session/Assembly.h"
+#include "ugw/writer/session/PartWriting.h"
+#include "ugw/writer/structure/LayerData.h"
 
 namespace {
 

@@ -10,7 +10,7 @@ target_link_libraries(benchmarks PRIVATE benchmark::benchmark_main TKG3d TKMath 
 
 # The host side without the writer.
 add_executable(host_side_benchmark benchmarks/host_side/HostSideBenchmark.cpp
-  ugw/writer/SanitizePartName.cpp)
+  ugw/writer/session/SanitizePartName.cpp)
 nxpw_link(host_side_benchmark host framework)
 target_link_libraries(host_side_benchmark PRIVATE benchmark::benchmark_main)
 add_dependencies(benchmarks host_side_benchmark)

@@ -11,6 +11,10 @@ foreach(folder ${model})
   nxpw_folder(${folder} USES ${model} sources/util/BaseTypes numeric)
 endforeach()
 
+# The conversion's geometry library. Its kinds of curves and surfaces make each other.
+
+# The ways between the model and the geometry libraries.
+
 # The part file.
 nxpw_folder(ugw/serial USES sources/util/BaseTypes)
 nxpw_folder(ugw/om RECURSE USES ugw/serial)
@@ -23,7 +27,16 @@ nxpw_embed_text(xt/graph xt/schemas/node-types.txt)
 nxpw_folder(xt/model USES sources/util/BaseTypes)
 
 # The writer.
-nxpw_folder(ugw/writer USES ugw/writer/seed ugw/file xt/graph xt/model sources/util)
+set(content ugw/writer/annotations ugw/writer/bodies ugw/writer/curves ugw/writer/meshes
+  ugw/writer/structure)
+nxpw_folder(ugw/writer USES ugw/writer/session)
+nxpw_folder(ugw/writer/session USES ${content} ugw/writer/seed)
+nxpw_folder(ugw/writer/annotations USES ugw/writer/part)
+nxpw_folder(ugw/writer/bodies USES ugw/writer/part xt/graph xt/model)
+nxpw_folder(ugw/writer/curves USES ugw/writer/part ugw/writer/structure)
+nxpw_folder(ugw/writer/meshes USES ugw/writer/part)
+nxpw_folder(ugw/writer/structure USES ugw/writer/part)
+nxpw_folder(ugw/writer/part USES ugw/file sources/util)
 nxpw_folder(ugw/writer/seed USES ugw/file)
 nxpw_embed_text(ugw/writer/seed ugw/writer/seed/data/palette-45.txt
   ugw/writer/seed/data/palette-60.txt ugw/writer/seed/data/units-45.txt)

@@ -10,6 +10,7 @@ nxpw_tests(sources/util/BaseTypes USES sources/util/BaseTypes)
 foreach(folder curves surfaces topology mesh DrawingPmi entities)
   nxpw_tests(sources/util/${folder} USES sources/util)
 endforeach()
+
 nxpw_tests(ugw/serial USES ugw/serial)
 nxpw_tests(ugw/om USES ugw/om)
 nxpw_tests(ugw/file USES ugw/file)
@@ -18,11 +19,12 @@ nxpw_tests(ugw/writer USES ugw/writer framework LINKS ZLIB::ZLIB
 # A program of its own, since it watches all memory that is asked for.
 nxpw_tests(damaged_parts USES ugw/writer/seed SOURCES tests/MemoryRequests.cpp
   LINKS -Wl,--wrap=mmap)
+
 nxpw_tests(xt/graph USES xt/graph framework LINKS ZLIB::ZLIB -Wl,--wrap=mmap
   SOURCES tests/MemoryRequests.cpp)
 nxpw_tests(xt/model USES xt/model)
 
-nxpw_tests(host USES host framework examples/save_model SOURCES ugw/writer/SanitizePartName.cpp)
+nxpw_tests(host USES host framework examples/save_model SOURCES ugw/writer/session/SanitizePartName.cpp)
 
 # The whole, as a host gets it: through the two libraries. The files are read with objects of the
 # tests' own.

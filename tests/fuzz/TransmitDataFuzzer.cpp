@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
-#include "ugw/writer/NxAttributes.h"
-#include "ugw/writer/SAnalyse.h"
+#include "ugw/writer/bodies/NxAttributes.h"
+#include "ugw/writer/bodies/SAnalyse.h"
 #include "xt/graph/XMT_Trancoder.h"
 
 namespace {

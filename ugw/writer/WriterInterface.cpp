@@ -9,14 +9,14 @@
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/entities/Dtk_Info.h"
-#include "ugw/writer/AnnotationWriting.h"
-#include "ugw/writer/Assembly.h"
-#include "ugw/writer/ColourDefinitionFile.h"
-#include "ugw/writer/FacetBodies.h"
-#include "ugw/writer/GroupData.h"
-#include "ugw/writer/LayerData.h"
-#include "ugw/writer/ModelingPreferences.h"
-#include "ugw/writer/PartWriting.h"
+#include "ugw/writer/annotations/AnnotationWriting.h"
+#include "ugw/writer/meshes/FacetBodies.h"
+#include "ugw/writer/part/ColourDefinitionFile.h"
+#include "ugw/writer/part/ModelingPreferences.h"
+#include "ugw/writer/session/Assembly.h"
+#include "ugw/writer/session/PartWriting.h"
+#include "ugw/writer/structure/GroupData.h"
+#include "ugw/writer/structure/LayerData.h"
 
 using namespace Dtk_Ugw;
 

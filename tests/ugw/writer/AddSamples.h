@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "tests/ugw/writer/SampleContent.h"
-#include "ugw/writer/FacetBodies.h"
-#include "ugw/writer/PartWriting.h"
+#include "ugw/writer/meshes/FacetBodies.h"
+#include "ugw/writer/session/PartWriting.h"
 
 namespace Sample {
 

@@ -20,7 +20,7 @@
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/ugw/writer/SavedPart.h"
-#include "ugw/writer/Assembly.h"
+#include "ugw/writer/session/Assembly.h"
 
 namespace Dtk_Ugw {
 

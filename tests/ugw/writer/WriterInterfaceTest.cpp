@@ -29,8 +29,8 @@
 #include "ugw/om/geometry/Curves.h"
 #include "ugw/om/part/PartLists.h"
 #include "ugw/serial/Clock.h"
-#include "ugw/writer/AnnotationSettings.h"
-#include "ugw/writer/BodyExtent.h"
+#include "ugw/writer/annotations/AnnotationSettings.h"
+#include "ugw/writer/bodies/BodyExtent.h"
 
 namespace Dtk_Ugw {
 namespace {

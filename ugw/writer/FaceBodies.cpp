@@ -1,7 +1,0 @@
-#include "ugw/writer/FaceBodies.h"
-
-namespace Dtk_Ugw {
-
-int AddFaces(NewPart&, const Dtk_BodyPtr&) { return dtkErrorNotYetImplemented; }
-
-}  // namespace Dtk_Ugw

@@ -1,0 +1,18 @@
+// The marks by which a part finds its bodies and faces in transmit data.
+#pragma once
+
+#include "ugw/writer/bodies/SAnalyse.h"
+#include "xt/graph/XMT_Modifier.h"
+
+namespace Dtk_Ugw::Parasolid {
+
+// On each face: the tag of the feature, then the number of the face, from 1 on in the order of the
+// nodes.
+inline constexpr XMT_AttributeKind kFaceNumber{"UG2/CMOD_FACR_ATTRIBUTE", "00003600"};
+
+// Marks the one body of these data, and its faces, with the numbers that the analysis names: those
+// of the block, the feature and the body reference. Marks of an earlier part go. Notes the group
+// that stands for the feature. False when a node can't be marked: the data are of no use then.
+bool AddNxAttributes(XMT_Modifier& graph, const SAnalyse::Topology& topology, SAnalyse::Body& body);
+
+}  // namespace Dtk_Ugw::Parasolid

@@ -1,0 +1,112 @@
+#include "ugw/writer/meshes/FacetBodies.h"
+
+#include <algorithm>
+
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/mesh/Dtk_mesh_face.h"
+#include "ugw/file/BlocClasses.h"
+#include "ugw/om/display/COLOR_table.h"
+#include "ugw/om/facet/FacetData.h"
+#include "ugw/om/facet/FacetRecords.h"
+#include "ugw/om/part/PartLists.h"
+#include "ugw/om/part/RM_part.h"
+#include "ugw/writer/meshes/FacetArrays.h"
+#include "ugw/writer/part/RecordAttributes.h"
+
+namespace Dtk_Ugw {
+namespace {
+
+// Codes of the links between the two records of a body.
+constexpr int32_t kTopologyOfModel = 0x20016A81, kModelOfTopology = 0x16A81;
+
+bool HasAllVertices(const Dtk_mesh& mesh) {
+  return std::ranges::all_of(mesh.GetMeshFaces(), [&mesh](const Dtk_mesh_facePtr& face) {
+    const Dtk_IndexTab& used = face->GetTriangles();
+    return used.IsEmpty() || std::ranges::max(used) < mesh.GetNumVertices();
+  });
+}
+
+// A face with a colour has a look of its own. What it doesn't say, such as the layer, the mesh
+// does.
+Dtk_InfoPtr DisplayOf(const Dtk_mesh_face& face, const Dtk_InfoPtr& meshInfo) {
+  const Dtk_InfoPtr& own = face.GetInfo();
+  if (!own || !meshInfo) return own ? own : meshInfo;
+  if (own->GetColor().IsUndefined()) return meshInfo;
+  const Dtk_InfoPtr both = meshInfo->Clone();
+  for (const auto& [key, value] : own->GetAttributes()) both->AddAttribute(key, value);
+  return both;
+}
+
+UGS::BBOXVL::Corner ToCorner(const Dtk_pnt& point) { return {point.x, point.y, point.z}; }
+
+// The block of a body, which links the body's records.
+std::unique_ptr<StandardBloc> MakeBlock(NewPart& part, const FacetBodyItem& body,
+                                        const FacetArrays& arrays) {
+  auto block = std::make_unique<FBStandard>(part.file, part.file.NextBlocID(), BlocType::kFB);
+  const auto tail = MakeShared<Tail1>(*block, block->GetFileName(), "RM", "R");
+  const auto triangles = MakeShared<UGS::FACET_int_topology_data>(
+      arrays.cornerPoints, arrays.cornerNormals, part.format());
+  triangles->body = MakeShared<UGS::Tail2>(tail, body.topology);
+  const auto points = MakeShared<UGS::FACET_float_model_data>(arrays.points, arrays.normals);
+  points->model = MakeShared<UGS::Tail2>(tail, body.model);
+  points->topology = triangles;
+  block->GetRootObject().partObject = points;
+  return block;
+}
+
+// The two records of a face's body; they get their links when the part is closed.
+FacetBodyItem MakeRecords(const NewPart& part, const Dtk_mesh_face& face,
+                          const Dtk_InfoPtr& meshInfo) {
+  FacetBodyItem body;
+  body.info = meshInfo;
+  body.model = MakeShared<UGS::FACET_model>();
+  body.model->SetRecordFlags(0, 2, 0);
+  body.topology = MakeShared<UGS::FACET_topology>();
+  body.topology->SetRecordFlags(0, 3, 0);
+  SetDisplayFromInfo(*body.topology, DisplayOf(face, meshInfo), part.colors.get());
+  SetNameFromInfo(*body.topology, meshInfo);
+  return body;
+}
+
+}  // namespace
+
+int AddFacetBodies(NewPart& part, const Dtk_meshPtr& mesh) {
+  if (!mesh) return dtkErrorNullPointer;
+  mesh->ConvertAllToTriangles();
+  if (!HasAllVertices(*mesh)) return dtkErrorCorruptedEntity;
+
+  const double metres = part.isMetric() ? 0.001 : 0.0254;  // in a unit of the part
+  Dtk_Box box = mesh->GetBoundingBox().value;
+  box.min *= metres;
+  box.max *= metres;
+  FacetCollector collector(*mesh, metres);
+  for (const Dtk_mesh_facePtr& face : mesh->GetMeshFaces()) {
+    if (face->GetNumTriangles() == 0) continue;
+    FacetBodyItem body = MakeRecords(part, *face, mesh->GetInfo());
+    body.box = box;
+    auto block = MakeBlock(part, body, collector.Collect(*face));
+    body.block = block.get();
+    part.file.AddBloc(std::move(block));
+    part.accum.facetBodies.push_back(std::move(body));
+  }
+  return dtkNoError;
+}
+
+void LinkRecordsToFacetData(NewPart& part, const FacetBodyItem& body) {
+  const StandardBloc& block = *body.block;
+  const auto points = block.GetPartObject<UGS::FACET_float_model_data>();
+  const auto tail =
+      MakeShared<Tail1>(block, block.GetFileName(), "RM", "F" + std::to_string(block.UGID()));
+  body.model->facetData = MakeShared<UGS::Tail2>(tail, points);
+  body.topology->facetData = MakeShared<UGS::Tail2>(tail, points->topology.GetTarget());
+
+  UGS::OM::OptPointerValue& values = body.model->GetOptPointerValue();
+  values.AddLinkRecord(kTopologyOfModel, body.topology);
+  values.AddComplexRecord(MakeShared<UGS::BBOXVL>(ToCorner(body.box.min), ToCorner(body.box.max)));
+  body.topology->GetOptPointerValue().AddLinkRecord(kModelOfTopology, body.model);
+
+  part.records->AddToPartTab(UGS::PartList::kFacetModels, body.model);
+  part.records->AddToPartTab(UGS::PartList::kFacetBodies, body.topology);
+}
+
+}  // namespace Dtk_Ugw
