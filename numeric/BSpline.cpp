@@ -1,66 +1,23 @@
 #include "numeric/BSpline.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <memory>
+#include <utility>
 
 #include "numeric/BSplineBasis.h"
 #include "numeric/KnotVector.h"
+#include "numeric/WeightedSum.h"
 
 namespace {
-
-// Room for the numbers of one call, on the stack unless they are many.
-class Scratch {
- public:
-  explicit Scratch(size_t size) : size_(size) {
-    if (size > small_.size()) large_ = std::make_unique<double[]>(size);
-  }
-  std::span<double> Numbers() { return {large_ ? large_.get() : small_.data(), size_}; }
-
- private:
-  size_t size_;
-  std::array<double, 64> small_;
-  std::unique_ptr<double[]> large_;
-};
 
 size_t Dimension(const BSpline& curve) { return static_cast<size_t>(curve.dimension); }
 size_t Order(const BSpline& curve) { return static_cast<size_t>(curve.degree) + 1; }
 
-// The sum of successive points, each times its factor.
-template <size_t kDimension>
-void Sum(const double* points, std::span<const double> factors, double* result) {
-  std::array<double, kDimension> sum{};
-  for (const double factor : factors) {
-    for (double& coordinate : sum) coordinate += factor * *points++;
-  }
-  std::ranges::copy(sum, result);
-}
-
-void Sum(const double* points, std::span<const double> factors, std::span<double> result) {
-  std::ranges::fill(result, 0.0);
-  for (const double factor : factors) {
-    for (double& coordinate : result) coordinate += factor * *points++;
-  }
-}
-
 // The sum of the points span - degree to span, each times its factor.
 void CombinePoints(const BSpline& curve, size_t span, const double* factors, double* result) {
-  const size_t degree = static_cast<size_t>(curve.degree);
-  const size_t first = span < degree ? 0 : span - degree;
-  const size_t end = std::min(span + 1, curve.knots.size() - Order(curve));
-  const double* points = &curve.points[first * Dimension(curve)];
-  const std::span<const double> existing(factors + (first + degree - span), end - first);
-  switch (curve.dimension) {
-    case 2:
-      return Sum<2>(points, existing, result);
-    case 3:
-      return Sum<3>(points, existing, result);
-    case 4:
-      return Sum<4>(points, existing, result);
-    default:
-      return Sum(points, existing, {result, Dimension(curve)});
-  }
+  const PointsInReach reach(span, Order(curve) - 1, curve.knots.size() - Order(curve));
+  WeightedSum(&curve.points[reach.first * Dimension(curve)], reach.Factors(factors),
+              {result, Dimension(curve)});
 }
 
 // The same curve on other knots: all of its own within their range, and as many more as wanted.
@@ -175,23 +132,18 @@ double DomainStart(const BSpline& curve) { return curve.knots[Order(curve) - 1];
 double DomainEnd(const BSpline& curve) { return curve.knots[PointCount(curve)]; }
 
 bool IsValid(const BSpline& curve) {
-  if (curve.degree < 1 || curve.dimension < 1) return false;
-  if (curve.points.size() % Dimension(curve) != 0) return false;
-  const size_t order = Order(curve);
-  const std::vector<double>& knots = curve.knots;
-  if (PointCount(curve) < order || knots.size() != PointCount(curve) + order) return false;
-  if (!std::ranges::all_of(knots, [](double knot) { return std::isfinite(knot); })) return false;
-  if (!std::ranges::is_sorted(knots)) return false;
-  for (size_t i = 0; i + order < knots.size(); ++i) {
-    if (knots[i] == knots[i + order]) return false;
-  }
-  return DomainStart(curve) < DomainEnd(curve);
+  return curve.dimension >= 1 && AreValidKnots(curve.knots, curve.degree) &&
+         curve.points.size() == (curve.knots.size() - Order(curve)) * Dimension(curve);
 }
 
 void Evaluate(const BSpline& curve, double t, int order, std::span<double> results) {
-  const size_t span = FindSpan(curve.knots, t);
+  EvaluateInSpan(curve, FindSpan(curve.knots, t), t, order, results);
+}
+
+void EvaluateInSpan(const BSpline& curve, size_t span, double t, int order,
+                    std::span<double> results) {
   const size_t rows = static_cast<size_t>(order) + 1;
-  Scratch scratch(rows * Order(curve));
+  ScratchNumbers scratch(rows * Order(curve));
   const std::span<double> basis = scratch.Numbers();
   BasisDerivatives(curve.knots, curve.degree, span, t, order, basis);
   for (size_t k = 0; k < rows; ++k) {
@@ -200,7 +152,7 @@ void Evaluate(const BSpline& curve, double t, int order, std::span<double> resul
 }
 
 void EvaluateRational(const BSpline& curve, double t, int order, std::span<double> results) {
-  Scratch weighted((static_cast<size_t>(order) + 1) * Dimension(curve));
+  ScratchNumbers weighted((static_cast<size_t>(order) + 1) * Dimension(curve));
   Evaluate(curve, t, order, weighted.Numbers());
   DivideByWeight(weighted.Numbers(), curve.dimension, order, results);
 }
@@ -252,6 +204,21 @@ bool CutToRange(BSpline& curve, double start, double end) {
   knots.insert(knots.end(), inside, std::ranges::lower_bound(curve.knots, end));
   knots.insert(knots.end(), Order(curve), end);
   curve = Refined(curve, std::move(knots));
+  return true;
+}
+
+bool ExtendEnd(BSpline& curve, double end) {
+  if (!(end > DomainEnd(curve)) || !std::isfinite(end)) return false;
+  CutToRange(curve, DomainStart(curve), DomainEnd(curve));
+  const BSpline former = curve;
+  const size_t degree = Order(curve) - 1;
+  const size_t count = PointCount(curve);
+  std::ranges::fill(std::span(curve.knots).last(degree + 1), end);
+  std::vector<double> factors(degree + 1);
+  for (size_t i = count - degree; i < count; ++i) {
+    BlossomFactors(former.knots, count - 1, {&curve.knots[i + 1], degree}, factors);
+    CombinePoints(former, count - 1, factors.data(), &curve.points[i * Dimension(curve)]);
+  }
   return true;
 }
 

@@ -36,6 +36,10 @@ bool IsValid(const BSpline& curve);
 // on.
 void Evaluate(const BSpline& curve, double t, int order, std::span<double> results);
 
+// The same from the polynomials of a knot interval that isn't empty, such as FindSpanBefore's.
+void EvaluateInSpan(const BSpline& curve, size_t span, double t, int order,
+                    std::span<double> results);
+
 // The same for a rational curve, the weight divided out: (order + 1) * (dimension - 1) numbers.
 void EvaluateRational(const BSpline& curve, double t, int order, std::span<double> results);
 
@@ -64,6 +68,11 @@ void RaiseDegree(BSpline& curve, int degree);
 // Leaves the part from start to end, clamped at both. False, and the curve unchanged, unless
 // start < end and both lie in the domain.
 bool CutToRange(BSpline& curve, double start, double end);
+
+// Continues the domain's last polynomial piece up to a new end, and clamps both ends. False, and
+// the curve unchanged, unless that lies beyond the domain. A rational curve's weight may reach 0 on
+// the way.
+bool ExtendEnd(BSpline& curve, double end);
 
 // The domain's polynomial pieces: the same curve with every knot degree + 1 times. Piece i has the
 // points i * (degree + 1) to i * (degree + 1) + degree, its Bezier points, and runs from

@@ -1,6 +1,18 @@
 #include "numeric/KnotVector.h"
 
 #include <algorithm>
+#include <cmath>
+
+bool AreValidKnots(std::span<const double> knots, int degree) {
+  const size_t order = static_cast<size_t>(degree) + 1;
+  if (degree < 1 || knots.size() < 2 * order) return false;
+  if (!std::ranges::all_of(knots, [](double knot) { return std::isfinite(knot); })) return false;
+  if (!std::ranges::is_sorted(knots)) return false;
+  for (size_t i = 0; i + order < knots.size(); ++i) {
+    if (knots[i] == knots[i + order]) return false;
+  }
+  return knots[order - 1] < knots[knots.size() - order];
+}
 
 size_t FindSpan(std::span<const double> knots, double t) {
   if (!(t < knots.back())) {  // not-a-number goes there too
@@ -17,6 +29,12 @@ size_t FindSpan(std::span<const double> knots, double t) {
     left -= half;
   }
   return found;
+}
+
+size_t FindSpanBefore(std::span<const double> knots, double t) {
+  const size_t span = FindSpan(knots, t);
+  if (knots[span] != t || t == knots.front()) return span;
+  return static_cast<size_t>(std::ranges::lower_bound(knots, t) - knots.begin()) - 1;
 }
 
 int KnotMultiplicity(std::span<const double> knots, double t) {

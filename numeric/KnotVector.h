@@ -8,10 +8,17 @@
 // degree p with n points has n + p + 1 of them. Two knots are one when they are equal; whoever
 // wants to snap a parameter to a knot near it does so first.
 
+// Whether they suit a spline of this degree, 1 or more, with at least degree + 1 points: they are
+// finite and rising, none occurs more than degree + 1 times, and the domain isn't empty.
+bool AreValidKnots(std::span<const double> knots, int degree);
+
 // The knot interval that t falls into: the k with knots[k] <= t < knots[k + 1]. The last interval
 // includes its end; before the first knot and behind the last one it is the interval next to t.
 // It is never empty, unless all knots are equal. Found by bisection.
 size_t FindSpan(std::span<const double> knots, double t);
+
+// The same, but a knot belongs to the interval that ends there: knots[k] < t <= knots[k + 1].
+size_t FindSpanBefore(std::span<const double> knots, double t);
 
 // How often t occurs among the knots.
 int KnotMultiplicity(std::span<const double> knots, double t);

@@ -6,14 +6,15 @@
 #include <utility>
 #include <vector>
 
+#include "numeric/BezierNets.h"
+#include "numeric/BoxTree.h"
+#include "numeric/BracketedRoot.h"
+
 // On a Bezier piece the squared distance to the target is a polynomial. Its Bernstein coefficients
 // bound it from below, and the signs of its slope's coefficients tell how many minima there can be:
 // a piece that has nothing nearer to offer is skipped, one with a single minimum is solved, and any
 // other is halved.
 namespace {
-
-// Coordinates seen from the target are exact to this part of the largest one.
-constexpr double kRounding = 32 * std::numeric_limits<double>::epsilon();
 
 using Coefficients = std::vector<double>;  // of a polynomial on [0, 1], in Bernstein form
 
@@ -40,30 +41,8 @@ class Product {
   }
 
  private:
-  static std::vector<double> Binomials(size_t degree) {
-    std::vector<double> row(degree + 1, 1);
-    for (size_t k = 1; k <= degree; ++k) {
-      row[k] = row[k - 1] * static_cast<double>(degree + 1 - k) / static_cast<double>(k);
-    }
-    return row;
-  }
-
   size_t columns_;
   std::vector<double> factors_;
-};
-
-// Leaves the part from t to 1 in the coefficients and stores that from 0 to t in `front`.
-void Split(std::span<double> coefficients, double t, std::span<double> front) {
-  for (size_t left = coefficients.size(); left > 0; --left) {
-    front[coefficients.size() - left] = coefficients[0];
-    for (size_t i = 0; i + 1 < left; ++i) {
-      coefficients[i] += t * (coefficients[i + 1] - coefficients[i]);
-    }
-  }
-}
-
-struct ValueAndSlope {
-  double value, slope;
 };
 
 ValueAndSlope Evaluate(Coefficients polynomial, double t) {
@@ -75,25 +54,10 @@ ValueAndSlope Evaluate(Coefficients polynomial, double t) {
   return {polynomial[0] + t * rise, static_cast<double>(degree) * rise};
 }
 
-// The only zero of a polynomial that is negative before it and positive behind it: Newton's steps,
-// or half the bracket where they leave it or are slow.
+// The only zero of a polynomial that is negative before it and positive behind it.
 double FindRise(const Coefficients& polynomial) {
-  constexpr double kEnough = std::numeric_limits<double>::epsilon();
-  double low = 0;
-  double high = 1;
-  double t = 0.5;
-  double step = 1;
-  while (high - low > kEnough) {
-    const auto [value, slope] = Evaluate(polynomial, t);
-    const double newton = -value / slope;
-    if (std::abs(newton) < kEnough) break;
-    (value < 0 ? low : high) = t;
-    const bool good = t + newton > low && t + newton < high && std::abs(newton) < step / 2;
-    const double next = good ? t + newton : (low + high) / 2;
-    step = std::abs(next - t);
-    t = next;
-  }
-  return t;
+  return BracketedRoot([&](double t) { return Evaluate(polynomial, t); }, 0, 1,
+                       std::numeric_limits<double>::epsilon());
 }
 
 // A Bezier piece, or a part of one, as seen from the target: the polynomials of its coordinates one
@@ -104,50 +68,82 @@ struct Part {
   std::vector<double> polynomials;
 };
 
-class Search {
- public:
-  Search(const BSpline& curve, std::span<const double> target, bool rational)
-      : pieces_(ToBezierPieces(curve)),
-        target_(target),
-        rational_(rational),
-        degree_(static_cast<size_t>(curve.degree)),
-        squared_(degree_, degree_),
-        riseTimesWeight_(2 * degree_ - 1, degree_),
-        squareTimesFall_(2 * degree_, degree_ - 1) {}
+std::vector<AxisBox> BoxesOfPieces(const BSpline& pieces, Rational rational) {
+  const size_t dimension = static_cast<size_t>(pieces.dimension);
+  const size_t size = (static_cast<size_t>(pieces.degree) + 1) * dimension;
+  std::vector<AxisBox> boxes;
+  for (size_t i = 0; i < pieces.points.size(); i += size) {
+    boxes.push_back(BoxOfBezier({&pieces.points[i], size}, dimension, rational));
+  }
+  return boxes;
+}
 
-  CurveLocation Run() {
-    const size_t pieceCount = PointCount(pieces_) / (degree_ + 1);
-    nearest_ = pieces_.knots.front();
+CurveLocation NearestOrStart(const BSpline& curve, Rational rational,
+                             std::span<const double> target) {
+  const CurveLocation start{DomainStart(curve), kAnyDistance};
+  return NearestPointOnCurve(curve, rational).Find(target).value_or(start);
+}
+
+}  // namespace
+
+struct NearestPointOnCurve::Pieces {
+  Pieces(const BSpline& source, Rational weighted)
+      : curve(ToBezierPieces(source)),
+        rational(weighted),
+        degree(static_cast<size_t>(source.degree)),
+        squared(degree, degree),
+        riseTimesWeight(2 * degree - 1, degree),
+        squareTimesFall(2 * degree, degree - 1),
+        tree(BoxesOfPieces(curve, rational)) {}
+
+  BSpline curve;
+  Rational rational;
+  size_t degree;
+  Product squared, riseTimesWeight, squareTimesFall;
+  BoxTree tree;
+};
+
+class NearestPointOnCurve::Search {
+ public:
+  Search(const Pieces& pieces, std::span<const double> target, double bound)
+      : pieces_(pieces),
+        target_(target),
+        rational_(pieces.rational == Rational::kYes),
+        degree_(pieces.degree),
+        smallestSquare_(bound * bound) {}
+
+  std::optional<CurveLocation> Run() {
     Part part;
-    // All ends first: the nearer the best of them is, the more pieces are skipped.
-    for (size_t i = 0; i < pieceCount; ++i) {
-      Load(i, part);
+    // The start comes first, so that the end of a closed curve can't take its place.
+    Load(0, part);
+    OfferPoint(part, 0, part.start);
+    pieces_.tree.VisitNear(target_, smallestSquare_, [&](size_t piece) {
+      Load(piece, part);
       OfferPoint(part, 0, part.start);
       OfferPoint(part, degree_, part.end);
-    }
-    for (size_t i = 0; i < pieceCount; ++i) {
-      Load(i, part);
       Visit(part);
-    }
-    return {nearest_, std::sqrt(smallestSquare_)};
+    });
+    if (!nearest_) return std::nullopt;
+    return CurveLocation{*nearest_, std::sqrt(smallestSquare_)};
   }
 
  private:
   enum class Minima { kNone, kOne, kUnknown };
 
   void Load(size_t piece, Part& part) {
-    const size_t dimension = static_cast<size_t>(pieces_.dimension);
+    const size_t dimension = static_cast<size_t>(pieces_.curve.dimension);
     const size_t first = piece * (degree_ + 1);
-    part.start = pieces_.knots[first];
-    part.end = pieces_.knots[first + degree_ + 1];
+    part.start = pieces_.curve.knots[first];
+    part.end = pieces_.curve.knots[first + degree_ + 1];
     part.polynomials.resize(dimension * (degree_ + 1));
     for (size_t i = 0; i <= degree_; ++i) {
-      const double* point = &pieces_.points[(first + i) * dimension];
+      const double* point = &pieces_.curve.points[(first + i) * dimension];
       const double weight = rational_ ? point[dimension - 1] : 1;
       double* seen = &part.polynomials[i];
       for (size_t k = 0; k < target_.size(); ++k, seen += degree_ + 1) {
         *seen = point[k] - weight * target_[k];
-        rounding_ = std::max(rounding_, kRounding * (std::abs(point[k]) + std::abs(*seen)));
+        rounding_ =
+            std::max(rounding_, kCoordinateRounding * (std::abs(point[k]) + std::abs(*seen)));
       }
       if (rational_) *seen = weight;
     }
@@ -183,7 +179,7 @@ class Search {
     Part front = part;
     front.end = part.start = part.start + t * (part.end - part.start);
     for (size_t i = 0; i < part.polynomials.size(); i += degree_ + 1) {
-      Split({&part.polynomials[i], degree_ + 1}, t, {&front.polynomials[i], degree_ + 1});
+      SplitBezier({&part.polynomials[i], degree_ + 1}, 1, t, {&front.polynomials[i], degree_ + 1});
     }
     OfferPoint(part, 0, part.start);
     return front;
@@ -207,11 +203,11 @@ class Search {
   double PossibleGain(const Part& part) {
     square_.assign(2 * degree_ + 1, 0);
     for (size_t k = 0; k < target_.size(); ++k) {
-      squared_.AddTo(square_, Polynomial(part, k), Polynomial(part, k));
+      pieces_.squared.AddTo(square_, Polynomial(part, k), Polynomial(part, k));
     }
     if (!rational_) return smallestSquare_ - std::ranges::min(square_);
     Coefficients weight(square_.size());
-    squared_.AddTo(weight, Weight(part), Weight(part));
+    pieces_.squared.AddTo(weight, Weight(part), Weight(part));
     double gain = 0;
     for (size_t i = 0; i < weight.size(); ++i) {
       gain = std::max(gain, smallestSquare_ * weight[i] - square_[i]);
@@ -238,8 +234,8 @@ class Search {
     Coefficients fall(degree_);
     for (size_t i = 0; i < degree_; ++i) fall[i] = weight[i] - weight[i + 1];
     slope_.assign(3 * degree_, 0);
-    riseTimesWeight_.AddTo(slope_, rise, weight);
-    squareTimesFall_.AddTo(slope_, square_, fall);
+    pieces_.riseTimesWeight.AddTo(slope_, rise, weight);
+    pieces_.squareTimesFall.AddTo(slope_, square_, fall);
   }
 
   // A polynomial has no more zeros than its coefficients have changes of sign, and as many if there
@@ -256,24 +252,30 @@ class Search {
     return changes == 1 && last > 0 ? Minima::kOne : Minima::kNone;
   }
 
-  const BSpline pieces_;
+  const Pieces& pieces_;
   const std::span<const double> target_;
   const bool rational_;
   const size_t degree_;
-  const Product squared_, riseTimesWeight_, squareTimesFall_;
-  double rounding_ = 0;  // of coordinates
-  double nearest_ = 0;   // the parameter
-  double smallestSquare_ = std::numeric_limits<double>::infinity();
+  double rounding_ = 0;            // of coordinates
+  std::optional<double> nearest_;  // the parameter
+  double smallestSquare_;
   // Of the part that is looked at.
   Coefficients square_, slope_;
 };
 
-}  // namespace
+NearestPointOnCurve::NearestPointOnCurve(const BSpline& curve, Rational rational)
+    : pieces_(std::make_shared<Pieces>(curve, rational)) {}
+
+std::optional<CurveLocation> NearestPointOnCurve::Find(std::span<const double> target,
+                                                       double bound) const {
+  if (!(bound > 0)) return std::nullopt;
+  return Search(*pieces_, target, bound).Run();
+}
 
 CurveLocation NearestPoint(const BSpline& curve, std::span<const double> target) {
-  return Search(curve, target, false).Run();
+  return NearestOrStart(curve, Rational::kNo, target);
 }
 
 CurveLocation NearestPointRational(const BSpline& curve, std::span<const double> target) {
-  return Search(curve, target, true).Run();
+  return NearestOrStart(curve, Rational::kYes, target);
 }

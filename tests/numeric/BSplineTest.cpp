@@ -251,3 +251,21 @@ TEST(BSpline, OpenCurveIsCompleteInItsDomainOnly) {
   EXPECT_TRUE(CutToRange(curve, DomainStart(curve), DomainEnd(curve)));
   EXPECT_THAT(curve.knots, ElementsAre(2, 2, 2, 3, 4, 4, 4));
 }
+
+TEST(BSpline, AnExtendedEndContinuesTheLastPolynomial) {
+  RandomSpline random(41);
+  for (int round = 0; round < 100; ++round) {
+    BSpline curve = random.Curve(random.Integer(1, 5), 2, round % 2);
+    BSpline clamped = curve;
+    CutToRange(clamped, DomainStart(curve), DomainEnd(curve));
+    EXPECT_FALSE(ExtendEnd(curve, DomainEnd(curve)));
+    const double end = DomainEnd(curve) + random.Number(0.01, 0.2);
+    ASSERT_TRUE(ExtendEnd(curve, end));
+    EXPECT_TRUE(IsValid(curve));
+    EXPECT_EQ(DomainEnd(curve), end);
+    for (const double part : {0.0, 0.3, 0.7, 0.9, 0.99, 1.0}) {
+      const double t = std::lerp(DomainStart(curve), end, part);
+      EXPECT_LT(Distance(PointAt(curve, t), PointAt(clamped, t)), 1e-11);
+    }
+  }
+}
