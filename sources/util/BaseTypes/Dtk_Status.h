@@ -32,13 +32,17 @@ class Dtk_Status {
   int m_code = dtkNoError;
 };
 
+// The code that means success: 0, unless a type of codes says otherwise.
+template <class Code>
+inline constexpr Code kSuccessOf{};
+
 // What an operation gives that can fail: `return {dtkNoError, value};` or `return {code};`.
-template <class T>
+template <class T, class Code = int>
 struct [[nodiscard]] Dtk_Result {
-  int status = dtkNoError;
+  Code status = kSuccessOf<Code>;
   T value{};
 
-  explicit operator bool() const { return status == dtkNoError; }
+  explicit operator bool() const { return status == kSuccessOf<Code>; }
   const T& operator*() const { return value; }
   const T* operator->() const { return &value; }
 };

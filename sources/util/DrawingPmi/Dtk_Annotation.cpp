@@ -1,6 +1,17 @@
 #include "sources/util/DrawingPmi/Dtk_Annotation.h"
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "sources/util/entities/Dtk_Info.h"
+
+Dtk_Annotation::Dtk_Annotation(Fields fields)
+    : m_location(fields.location),
+      m_anchor(fields.anchor),
+      m_leaders(std::move(fields.leaders)),
+      m_auxiliary(fields.auxiliaryDouble),
+      m_auxiliaryValue(fields.auxiliaryValue) {
+  if (fields.info) SetInfo(fields.info->Clone());
+  Dtk_Annotation::SetRotationAngle(fields.angle);
+}
 
 void Dtk_Annotation::AddLeader(const Dtk_LeaderPtr& leader) {
   if (leader) m_leaders.PushBack(leader);

@@ -28,9 +28,21 @@ class Dtk_Annotation : public Dtk_2dEntity {
   void Flip();  // half a turn in its plane: the anchor changes sides
   double GetAuxiliaryDouble() const { return m_auxiliary; }
   void SetAuxiliaryDouble(double value) { m_auxiliary = value; }
+  uint32_t GetAuxiliaryValue() const { return m_auxiliaryValue; }
+
+  struct Fields {
+    Dtk_pnt location{};
+    Dtk_InfoPtr info{};  // is copied
+    Dtk_tab<Dtk_LeaderPtr> leaders{};
+    double angle = 0;  // in the XY plane
+    double auxiliaryDouble = 0;
+    Dtk_anchor_type anchor = DTK_ANCHOR_BOTTOM_LEFT;
+    uint32_t auxiliaryValue = 0;
+  };
 
  protected:
   Dtk_Annotation() = default;
+  explicit Dtk_Annotation(Fields fields);
   Dtk_Annotation(const Dtk_Annotation&) = default;
 
   void TransformAnnotation(const Dtk_transfo& transform);  // the location stays
@@ -41,4 +53,5 @@ class Dtk_Annotation : public Dtk_2dEntity {
   Dtk_tab<Dtk_LeaderPtr> m_leaders;
   Dtk_dir m_x{1, 0, 0}, m_y{0, 1, 0};
   double m_auxiliary = 0;
+  uint32_t m_auxiliaryValue = 0;
 };

@@ -12,6 +12,11 @@ Dtk_CompositeText::Dtk_CompositeText() : m_info(Dtk_Info::Create()) {}
 Dtk_CompositeText::Dtk_CompositeText(Dtk_tab<Dtk_Text> texts)
     : m_info(Dtk_Info::Create()), m_texts(std::move(texts)) {}
 
+Dtk_CompositeText::Dtk_CompositeText(Dtk_CompositeText first, const Dtk_CompositeText& second)
+    : m_info(second.m_info), m_texts(std::move(first.m_texts)), m_width(second.m_width) {
+  AddTexts(second);
+}
+
 Dtk_Oriented2dBBox Dtk_CompositeText::GetBoundingBox() const {
   if (m_texts.IsEmpty()) return {.bottom_left{}, .x_length = m_width};
   Dtk_Oriented2dBBox box = m_texts[0].outer_box;

@@ -9,6 +9,8 @@ class Dtk_CompositeText {
  public:
   Dtk_CompositeText();
   explicit Dtk_CompositeText(Dtk_tab<Dtk_Text> texts);
+  // The texts of both, with the attribute set and the width of the second.
+  Dtk_CompositeText(Dtk_CompositeText first, const Dtk_CompositeText& second);
 
   const Dtk_InfoPtr& GetInfo() const { return m_info; }  // never null
   size_t GetNumTexts() const { return m_texts.Count(); }

@@ -19,6 +19,8 @@ class Dtk_Fdt : public Dtk_Entity {
 
   const Dtk_EntityPtr& GetObject() const { return m_object; }  // usually a Dtk_2dEntity
   const Dtk_transfo& GetTransfo() const { return m_placement; }
+  Dtk_EntityPtr& GetObjectRef() { return m_object; }
+  Dtk_transfo& GetTransfoRef() { return m_placement; }
   void AddListId(int32_t id) { m_ids.PushBack(id); }
   void AddListIds(const Dtk_tab<int32_t>& ids);
   const Dtk_tab<int64_t>& GetListIds() const { return m_ids; }

@@ -6,6 +6,12 @@
 
 #include "sources/util/BaseTypes/text/Dtk_string.h"
 
+struct Dtk_Font {
+  Dtk_string name = u"";
+  uint32_t number = 0;  // these two are the host's
+  int64_t key = 0;
+};
+
 // Lengths in the units of the model.
 struct Dtk_TextStyle {
   enum FontStyle : unsigned { StyleRegular, StyleBold, StyleItalic, StyleBoldItalic };
@@ -23,7 +29,7 @@ struct Dtk_TextStyle {
     JustificationNotSet,
   };
 
-  Dtk_string font_name = u"";
+  Dtk_Font font;
   FontStyle font_style = StyleRegular;
   uint8_t attributes = 0;  // of Attribute
   Justification justification = JustificationNotSet;
@@ -33,4 +39,5 @@ struct Dtk_TextStyle {
   double line_spacing = 0;
   double slant = std::numbers::pi / 2;
   double ratio = 1;
+  double extra = 0;  // the host's
 };

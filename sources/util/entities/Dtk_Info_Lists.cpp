@@ -70,7 +70,7 @@ void Dtk_Info::SetMetaData(const Dtk_tab<Dtk_MetaDataPtr>& items) {
   std::u16string text;
   for (const Dtk_MetaDataPtr& item : items) {
     if (!item) continue;
-    const Dtk_string units = item->GetUnits().value_or(u"");
+    const Dtk_string units = item->GetUnits().value;
     AppendField(text, item->GetTitle());
     AppendField(text, item->GetValue());
     AppendField(text, item->GetType());

@@ -1,6 +1,7 @@
 #include "sources/util/entities/Dtk_KernelData.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/entities/Dtk_Info.h"
@@ -32,7 +33,19 @@ std::optional<Dtk_KernelData::Field> Dtk_KernelData::FieldAt(size_t position) co
   return isComplete ? std::optional(Field{position + kHead, length}) : std::nullopt;
 }
 
+void Dtk_KernelData::BuildFieldIndex() {
+  if (!m_index.empty()) return;
+  size_t position = 0;
+  while (const std::optional<Field> field = FieldAt(position)) {
+    const size_t key = static_cast<uint8_t>(m_bytes[position]);
+    if (key >= m_index.size()) m_index.resize(key + 1);
+    m_index[key] = field;
+    position = field->start + field->length;
+  }
+}
+
 std::optional<Dtk_KernelData::Field> Dtk_KernelData::Find(uint8_t key) const {
+  if (!m_index.empty()) return key < m_index.size() ? m_index[key] : std::nullopt;
   size_t position = 0;
   while (const std::optional<Field> field = FieldAt(position)) {
     if (static_cast<uint8_t>(m_bytes[position]) == key) return field;
@@ -51,6 +64,7 @@ void Dtk_KernelData::SetBytes(uint8_t key, std::span<const char> value) {
   std::vector<char> field{static_cast<char>(key), static_cast<char>(value.size())};
   field.insert(field.end(), value.begin(), value.end());
   m_bytes.insert(m_bytes.begin() + static_cast<std::ptrdiff_t>(end), field.begin(), field.end());
+  if (!std::exchange(m_index, {}).empty()) BuildFieldIndex();
 }
 
 void Dtk_KernelData::TransformCurvePoints(Dtk_Info& info, const Dtk_transfo& transform) {
@@ -64,4 +78,21 @@ void Dtk_KernelDataEditor::SetVectorField(Dtk_Info& info, uint8_t key, const Dtk
   Dtk_KernelData data(info);
   data.SetField(key, vector);
   data.StoreIn(info);
+}
+
+void Dtk_KernelDataEditor::SetDoubleField(Dtk_Info& info, uint8_t key, double value) {
+  Dtk_KernelData data(info);
+  data.SetField(key, value);
+  data.StoreIn(info);
+}
+
+std::optional<std::span<const char>> DtkXt_ReadSizedBlock(std::span<const char>& rest) {
+  int32_t stated = 0;
+  if (rest.size() < sizeof stated) return std::nullopt;
+  std::memcpy(&stated, rest.data(), sizeof stated);
+  const auto length = static_cast<size_t>(std::max(stated, 0));
+  if (length > rest.size() - sizeof stated) return std::nullopt;
+  const std::span<const char> block = rest.subspan(sizeof stated, length);
+  rest = rest.subspan(sizeof stated + length);
+  return block;
 }

@@ -21,12 +21,15 @@ class Dtk_KernelData {
   explicit Dtk_KernelData(const Dtk_Info& info);  // empty when the set holds none
   void StoreIn(Dtk_Info& info) const;
 
-  // Nothing when there is no such field or it has another length than a T.
+  // For many lookups. From then on, of fields with the same key the last one counts.
+  void BuildFieldIndex();
+
+  // The first bytes of the field; nothing when there is none, or it is too short for a T.
   template <class T>
   std::optional<T> GetField(uint8_t key) const {
     static_assert(std::is_trivially_copyable_v<T>);
     const std::optional<Field> field = Find(key);
-    if (!field || field->length != sizeof(T)) return std::nullopt;
+    if (!field || field->length < sizeof(T)) return std::nullopt;
     T value;
     std::memcpy(&value, &m_bytes[field->start], sizeof(T));
     return value;
@@ -53,9 +56,15 @@ class Dtk_KernelData {
   void SetBytes(uint8_t key, std::span<const char> value);
 
   std::vector<char> m_bytes;
+  std::vector<std::optional<Field>> m_index;  // by key; empty until it is built
 };
+
+// The bytes behind a length of 32 bits, none for one below 1; the rest begins behind them. Nothing,
+// with the rest as it was, when it is too short for that.
+std::optional<std::span<const char>> DtkXt_ReadSizedBlock(std::span<const char>& rest);
 
 // Changes one field in the attribute set itself, which gets kernel data when it has none.
 struct Dtk_KernelDataEditor {
   static void SetVectorField(Dtk_Info& info, uint8_t key, const Dtk_pnt& vector);
+  static void SetDoubleField(Dtk_Info& info, uint8_t key, double value);
 };

@@ -34,16 +34,16 @@ void Dtk_TypedText::SetFormula(const Dtk_Formula& formula) {
   m_title = formula.title;
 }
 
-std::optional<Dtk_Formula> Dtk_TypedText::GetFormula() const {
-  if (!IsFormula()) return std::nullopt;
+Dtk_Result<Dtk_Formula> Dtk_TypedText::GetFormula() const {
+  if (!IsFormula()) return {dtkErrorCorruptedEntity};
   const auto [formula, estimatedValue] = SplitFormula(m_value);
   const int32_t mark = m_type.find_last(u'@');
   const Dtk_string resultType =
       mark < 0 ? Dtk_string("STRING") : m_type.Units().substr(static_cast<size_t>(mark) + 1);
-  return Dtk_Formula{formula, estimatedValue, m_title, resultType};
+  return {dtkNoError, {formula, estimatedValue, m_title, resultType}};
 }
 
-Dtk_Estimate Dtk_TypedText::GetEstimate() const {
+Dtk_Estimate Dtk_TypedText::GetValue(WithEstimate) const {
   return IsFormula() ? SplitFormula(m_value) : Dtk_Estimate{m_value, u""};
 }
 

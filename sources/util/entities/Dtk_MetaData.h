@@ -1,8 +1,6 @@
 // One item of user-level data: a property, a parameter, an attribute.
 #pragma once
 
-#include <optional>
-
 #include "sources/util/BaseTypes/Dtk_Object.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
@@ -53,8 +51,9 @@ class Dtk_TypedText : public Dtk_Object {
   bool IsString() const;
 
   void SetFormula(const Dtk_Formula& formula);
-  std::optional<Dtk_Formula> GetFormula() const;  // nothing unless it is one
-  Dtk_Estimate GetEstimate() const;               // of a plain item the value alone
+  Dtk_Result<Dtk_Formula> GetFormula() const;  // dtkErrorCorruptedEntity unless it is one
+  struct WithEstimate {};
+  Dtk_Estimate GetValue(WithEstimate) const;  // of a plain item the value alone
 
  protected:
   Dtk_TypedText() : m_type(u""), m_title(u""), m_value(u"") {}
@@ -81,7 +80,9 @@ class Dtk_MetaData : public Dtk_TypedText {
   void SetMetaDataType(MetaDataTypeEnum kind) { m_kind = kind; }
   const Dtk_string& GetCategory() const { return m_category; }
   void SetCategory(const Dtk_string& category) { m_category = category; }
-  virtual std::optional<Dtk_string> GetUnits() const { return std::nullopt; }
+  // Without a unit: an empty text with dtkErrorAttributeNotFound, and "None".
+  virtual Dtk_Result<Dtk_string> GetUnits() const { return {dtkErrorAttributeNotFound, u""}; }
+  Dtk_string GetUnitsText() const { return GetUnits() ? *GetUnits() : "None"; }
 
   // The item as properties when it is of this kind, else null.
   Dtk_PropertiesPtr ToProperties(MetaDataTypeEnum kind) const;
@@ -109,7 +110,7 @@ class Dtk_MetaDataWithUnit : public Dtk_MetaData {
   bool IsOfType(Dtk_TypeId id) const override {
     return id == kTypeId || Dtk_MetaData::IsOfType(id);
   }
-  std::optional<Dtk_string> GetUnits() const override { return m_units; }
+  Dtk_Result<Dtk_string> GetUnits() const override { return {dtkNoError, m_units}; }
   void ClearUnits() { m_units.Reset(); }
 
  private:

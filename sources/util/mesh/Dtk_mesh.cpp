@@ -6,6 +6,7 @@
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
+#include "sources/util/mesh/MeshRecords.h"
 
 namespace {
 
@@ -81,7 +82,7 @@ void Dtk_mesh::SetVertexFormat(uint32_t format) {
 uint32_t Dtk_mesh::AddVertex(const Dtk_MeshVertex& vertex) {
   const size_t i = GetNumVertices();
   m_vertices.resize(m_vertices.size() + m_layout.stride);
-  SetVertex(i, vertex);
+  SetVertexData(i, vertex);
   return static_cast<uint32_t>(i);
 }
 
@@ -91,24 +92,61 @@ void Dtk_mesh::ReserveVertices(size_t count) {
   if (size > m_vertices.capacity()) m_vertices.reserve(std::max(size, 2 * m_vertices.capacity()));
 }
 
-Dtk_MeshVertex Dtk_mesh::GetVertex(size_t i) const {
+Dtk_MeshVertex Dtk_mesh::GetVertexData(size_t i) const {
   return i < GetNumVertices() ? m_layout.Read(Record(i)) : Dtk_MeshVertex();
 }
 
-Dtk_pnt Dtk_mesh::GetVertexPosition(size_t i) const {
+Dtk_pnt Dtk_mesh::GetVertex(size_t i) const {
   return i < GetNumVertices() ? m_layout.ReadPosition(Record(i)) : Dtk_pnt();
 }
 
-Dtk_dir Dtk_mesh::GetVertexNormal(size_t i) const {
+Dtk_dir Dtk_mesh::GetNormal(size_t i) const {
   return i < GetNumVertices() ? m_layout.ReadNormal(Record(i)) : Dtk_dir();
 }
 
-Dtk_dir Dtk_mesh::GetVertexNormal(size_t i, const Dtk_mesh_face& face) const {
-  const Dtk_dir normal = face.GetNormalAttribute();
-  return normal.Norm() > 0 ? normal : GetVertexNormal(i);
+Dtk_Result<Dtk_pnt> Dtk_mesh::GetVertexPosition(size_t i) const {
+  return {StatusOfRead(i, kPosition), GetVertex(i)};
 }
 
-Dtk_MeshAnswer Dtk_mesh::CanWrite(size_t i, uint32_t field) const {
+Dtk_Result<Dtk_dir> Dtk_mesh::GetVertexNormal(size_t i, const Dtk_mesh_face* face) const {
+  if (const int status = StatusOfRead(i, kNormal)) return {status};
+  const Dtk_dir ofFace = face ? face->GetNormalAttribute() : Dtk_dir();
+  return {dtkNoError, ofFace.Norm() > 0 ? ofFace : GetNormal(i)};
+}
+
+Dtk_Result<Dtk_RGB> Dtk_mesh::GetVertexColor(size_t i) const {
+  return {StatusOfRead(i, kColor), GetVertexData(i).color};
+}
+
+Dtk_Result<std::array<float, 2>> Dtk_mesh::GetTextureCoordinates(size_t i) const {
+  const Dtk_MeshVertex vertex = GetVertexData(i);
+  return {StatusOfRead(i, kTexture), {vertex.u, vertex.v}};
+}
+
+bool Dtk_mesh::CanStoreVertexData(const Dtk_MeshVertexData& vertices) const {
+  uint32_t fields = 0;
+  if (!vertices.positions.IsEmpty()) fields |= kPosition;
+  if (!vertices.normals.IsEmpty()) fields |= kNormal;
+  if (!vertices.colors.IsEmpty()) fields |= kColor;
+  return HasVertexFormat(fields) && (vertices.u.IsEmpty() || vertices.v.IsEmpty() || m_usesTexture);
+}
+
+bool Dtk_mesh::CanStoreVertexValues(uint32_t fields, float u, float v) const {
+  return HasVertexFormat(fields) && (u == 0 || v == 0 || m_usesTexture);
+}
+
+int Dtk_mesh::FindFlatPentagonCorner(std::span<const uint32_t, 5> vertices) const {
+  constexpr struct {
+    int corner;
+    size_t a, b, c;
+  } kTriples[] = {{1, 0, 1, 2}, {2, 1, 2, 3}, {3, 2, 3, 4}, {4, 0, 3, 4}, {0, 0, 1, 4}};
+  const auto at = [&](size_t i) { return GetVertex(vertices[i]); };
+  for (const auto& [corner, a, b, c] : kTriples)
+    if (dtk_ArePointsCollinear(at(a), at(b), at(c))) return corner;
+  return -1;
+}
+
+Dtk_MeshAnswer Dtk_mesh::CanReach(size_t i, uint32_t field) const {
   if (!HasVertexFormat(field)) return Dtk_MeshAnswer::kNoSuchField;
   return i < GetNumVertices() ? Dtk_MeshAnswer::kDone : Dtk_MeshAnswer::kNoSuchVertex;
 }
@@ -118,7 +156,7 @@ void Dtk_mesh::NoteTextureCoordinates(float u, float v) {
     m_usesTexture = true;
 }
 
-Dtk_MeshAnswer Dtk_mesh::SetVertex(size_t i, const Dtk_MeshVertex& vertex) {
+Dtk_MeshAnswer Dtk_mesh::SetVertexData(size_t i, const Dtk_MeshVertex& vertex) {
   if (i >= GetNumVertices()) return Dtk_MeshAnswer::kNoSuchVertex;
   m_layout.Write(Record(i), vertex);
   NoteTextureCoordinates(vertex.u, vertex.v);
@@ -126,25 +164,25 @@ Dtk_MeshAnswer Dtk_mesh::SetVertex(size_t i, const Dtk_MeshVertex& vertex) {
 }
 
 Dtk_MeshAnswer Dtk_mesh::SetVertexPosition(size_t i, const Dtk_pnt& position) {
-  const Dtk_MeshAnswer answer = CanWrite(i, kPosition);
+  const Dtk_MeshAnswer answer = CanReach(i, kPosition);
   if (answer == Dtk_MeshAnswer::kDone) m_layout.WritePosition(Record(i), position);
   return answer;
 }
 
 Dtk_MeshAnswer Dtk_mesh::SetVertexNormal(size_t i, const Dtk_dir& normal) {
-  const Dtk_MeshAnswer answer = CanWrite(i, kNormal);
-  if (answer == Dtk_MeshAnswer::kDone) m_layout.WriteNormal(Record(i), normal);
-  return answer;
+  if (i >= GetNumVertices()) return Dtk_MeshAnswer::kNoSuchVertex;
+  m_layout.WriteNormal(Record(i), normal);
+  return Dtk_MeshAnswer::kDone;
 }
 
 Dtk_MeshAnswer Dtk_mesh::SetVertexColor(size_t i, const Dtk_RGB& color) {
-  const Dtk_MeshAnswer answer = CanWrite(i, kColor);
+  const Dtk_MeshAnswer answer = CanReach(i, kColor);
   if (answer == Dtk_MeshAnswer::kDone) m_layout.WriteColor(Record(i), color);
   return answer;
 }
 
 Dtk_MeshAnswer Dtk_mesh::SetTextureCoordinates(size_t i, float u, float v) {
-  const Dtk_MeshAnswer answer = CanWrite(i, kTexture);
+  const Dtk_MeshAnswer answer = CanReach(i, kTexture);
   if (answer != Dtk_MeshAnswer::kDone) return answer;
   m_layout.WriteTextureCoordinates(Record(i), u, v);
   NoteTextureCoordinates(u, v);
@@ -163,18 +201,22 @@ Dtk_mesh_facePtr Dtk_mesh::AddMeshFace() {
   return face;
 }
 
+int Dtk_mesh::AddMeshFace(const Dtk_mesh_facePtr& face) {
+  if (!face) return 1;
+  face->m_mesh = this;
+  m_faces.PushBack(face);
+  return dtkNoError;
+}
+
 void Dtk_mesh::AddFaceCopies(const Dtk_mesh& other, uint32_t firstVertex) {
   const size_t count = other.m_faces.Count();  // the other mesh may be this one
-  for (size_t i = 0; i < count; ++i) {
-    const Dtk_mesh_facePtr copy = Dtk_mesh_face::CreateCopy(*other.m_faces[i]);
-    if (copy->m_info) copy->m_info = copy->m_info->Clone();
-    copy->MoveTo(*this, firstVertex);
-    m_faces.PushBack(copy);
-  }
+  for (size_t i = 0; i < count; ++i)
+    m_faces.PushBack(new Dtk_mesh_face(*other.m_faces[i], *this, firstVertex));
 }
 
 void Dtk_mesh::DropFaces() {
-  for (const auto& face : m_faces) face->m_mesh = nullptr;
+  for (const auto& face : m_faces)
+    if (face->m_mesh == this) face->m_mesh = nullptr;
   m_faces.Clear();
 }
 
@@ -188,7 +230,7 @@ Dtk_Result<Dtk_Box> Dtk_mesh::GetBoundingBox() const {
   const size_t count = GetNumVertices();
   if (count == 0) return {1};
   Dtk_Box box;
-  for (size_t i = 0; i < count; ++i) box.Merge(GetVertexPosition(i));
+  for (size_t i = 0; i < count; ++i) box.Merge(GetVertex(i));
   return {dtkNoError, box};
 }
 
@@ -213,8 +255,8 @@ void Dtk_mesh::SetInfoAttachment(const Dtk_MaterialPtr& material) {
 int Dtk_mesh::Transform(const Dtk_transfo& transform) {
   if (transform.IsIdentity()) return dtkNoError;
   for (size_t i = 0; i < GetNumVertices(); ++i) {
-    SetVertexPosition(i, transform.TransformPoint(GetVertexPosition(i)));
-    SetVertexNormal(i, TransformNormal(transform, GetVertexNormal(i)));
+    SetVertexPosition(i, transform.TransformPoint(GetVertex(i)));
+    SetVertexNormal(i, TransformNormal(transform, GetNormal(i)));
   }
   for (const auto& face : m_faces) {
     if (!transform.IsRightHanded()) face->ReverseSurface();

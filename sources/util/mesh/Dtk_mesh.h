@@ -1,6 +1,7 @@
 // A mesh: vertices in one packed buffer, and faces that name them by index.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -12,6 +13,7 @@
 #include "sources/util/mesh/VertexFormat.h"
 
 using Dtk_IndexTab = Dtk_tab<uint32_t>;
+struct Dtk_MeshVertexData;
 
 // Reads and writes outside the format or beyond the last vertex have no effect and say so.
 enum class Dtk_MeshAnswer : int { kDone = 0, kNoSuchVertex = 1, kNoSuchField = 2 };
@@ -39,14 +41,23 @@ class Dtk_mesh : public Dtk_Entity {
   size_t GetNumVertices() const { return m_vertices.size() / m_layout.stride; }
   uint32_t AddVertex(const Dtk_MeshVertex& vertex);  // its index
   void ReserveVertices(size_t count);
-  Dtk_MeshVertex GetVertex(size_t i) const;   // absent fields as in a fresh vertex
-  Dtk_pnt GetVertexPosition(size_t i) const;  // zero beyond the end
-  Dtk_dir GetVertexNormal(size_t i) const;    // zero without normals
-  // That of the face where the face has the attribute, else the vertex's.
-  Dtk_dir GetVertexNormal(size_t i, const Dtk_mesh_face& face) const;
-  Dtk_MeshAnswer SetVertex(size_t i, const Dtk_MeshVertex& vertex);
+  Dtk_MeshVertex GetVertexData(size_t i) const;  // absent fields as in a fresh vertex
+  Dtk_pnt GetVertex(size_t i) const;             // zero beyond the end
+  Dtk_dir GetNormal(size_t i) const;             // zero without normals
+  // These tell a zero from a missing value: their status is a Dtk_MeshAnswer. The normal attribute
+  // of a face goes before the vertex's.
+  Dtk_Result<Dtk_pnt> GetVertexPosition(size_t i) const;
+  Dtk_Result<Dtk_dir> GetVertexNormal(size_t i, const Dtk_mesh_face* face = nullptr) const;
+  Dtk_Result<Dtk_RGB> GetVertexColor(size_t i) const;
+  Dtk_Result<std::array<float, 2>> GetTextureCoordinates(size_t i) const;
+  // Whether the format holds what is given; texture coordinates only once the mesh uses them.
+  bool CanStoreVertexData(const Dtk_MeshVertexData& vertices) const;
+  bool CanStoreVertexValues(uint32_t fields, float u, float v) const;  // 0 is none
+  // Which of five vertices lies on one line with its two neighbours; -1 when none does.
+  int FindFlatPentagonCorner(std::span<const uint32_t, 5> vertices) const;
+  Dtk_MeshAnswer SetVertexData(size_t i, const Dtk_MeshVertex& vertex);
   Dtk_MeshAnswer SetVertexPosition(size_t i, const Dtk_pnt& position);
-  Dtk_MeshAnswer SetVertexNormal(size_t i, const Dtk_dir& normal);
+  Dtk_MeshAnswer SetVertexNormal(size_t i, const Dtk_dir& normal);  // done without normals
   Dtk_MeshAnswer SetVertexColor(size_t i, const Dtk_RGB& color);
   Dtk_MeshAnswer SetTextureCoordinates(size_t i, float u, float v);
   std::span<const std::byte> GetVertexBuffer() const { return m_vertices; }
@@ -58,6 +69,8 @@ class Dtk_mesh : public Dtk_Entity {
   Dtk_mesh_facePtr GetMeshFace(size_t i) const;  // null beyond the end
   const Dtk_tab<Dtk_mesh_facePtr>& GetMeshFaces() const { return m_faces; }
   Dtk_mesh_facePtr AddMeshFace();  // a new one
+  // From now on its indices name the vertices of this mesh. 1 for null.
+  int AddMeshFace(const Dtk_mesh_facePtr& face);
   size_t GetNumPrimitives() const;
   Dtk_Result<Dtk_Box> GetBoundingBox() const;  // status 1 without a vertex
 
@@ -110,7 +123,8 @@ class Dtk_mesh : public Dtk_Entity {
 
   std::byte* Record(size_t i) { return m_vertices.data() + i * m_layout.stride; }
   const std::byte* Record(size_t i) const { return m_vertices.data() + i * m_layout.stride; }
-  Dtk_MeshAnswer CanWrite(size_t i, uint32_t field) const;
+  Dtk_MeshAnswer CanReach(size_t i, uint32_t field) const;
+  int StatusOfRead(size_t i, uint32_t field) const { return static_cast<int>(CanReach(i, field)); }
   void NoteTextureCoordinates(float u, float v);
   void AddVerticesOf(const Dtk_mesh& other);
   void AddFaceCopies(const Dtk_mesh& other, uint32_t firstVertex);

@@ -14,6 +14,7 @@ const Dtk_string kCylinderCentre = "cd_center";
 const Dtk_string kCylinderRadius = "cd_rad";
 
 constexpr size_t kFewestCorners = 3;
+constexpr int kRefused = 1;
 
 template <class T>
 T ElementOrDefault(const Dtk_tab<T>& elements, size_t i) {
@@ -51,6 +52,12 @@ void Dtk_mesh_face::VisitAll(Face& face, const Visit& visit) {
   visit(face.m_points);
 }
 
+Dtk_mesh_face::Dtk_mesh_face(const Dtk_mesh_face& other, Dtk_mesh& mesh, uint32_t firstVertex)
+    : Dtk_mesh_face(other) {
+  if (m_info) m_info = m_info->Clone();
+  MoveTo(mesh, firstVertex);
+}
+
 size_t Dtk_mesh_face::GetSize() const {
   size_t size = sizeof(Dtk_mesh_face) + (m_info ? m_info->GetSize() : 0);
   VisitAll(*this, [&](const Dtk_IndexTab& indices) {
@@ -75,89 +82,89 @@ uint32_t Dtk_mesh_face::AppendVertices(const Dtk_MeshVertexData& vertices) {
   return static_cast<uint32_t>(first);
 }
 
-bool Dtk_mesh_face::AddElement(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices) {
-  if (!m_mesh || indices.Count() < kFewestCorners) return false;
+int Dtk_mesh_face::AddElement(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices) {
+  if (!m_mesh || indices.Count() < kFewestCorners) return kRefused;
   elements.PushBack(indices);
-  return true;
+  return dtkNoError;
 }
 
-bool Dtk_mesh_face::AddElementWithVertices(Dtk_tab<Dtk_IndexTab>& elements,
-                                           const Dtk_IndexTab& indices,
-                                           const Dtk_MeshVertexData& vertices) {
+int Dtk_mesh_face::AddElementWithVertices(Dtk_tab<Dtk_IndexTab>& elements,
+                                          const Dtk_IndexTab& indices,
+                                          const Dtk_MeshVertexData& vertices) {
   if (!m_mesh || std::min(indices.Count(), vertices.positions.Count()) < kFewestCorners)
-    return false;
+    return kRefused;
   return AddElement(elements, Shifted(indices, AppendVertices(vertices)));
 }
 
-bool Dtk_mesh_face::AddTriangles(const Dtk_IndexTab& indices) {
-  if (indices.Count() % 3 != 0) return false;
+int Dtk_mesh_face::AddTriangles(const Dtk_IndexTab& indices) {
+  if (indices.Count() % 3 != 0) return kRefused;
   m_triangles.Append(indices);
-  return true;
+  return dtkNoError;
 }
 
-bool Dtk_mesh_face::AddTrianglesWithVertices(const Dtk_IndexTab& indices,
-                                             const Dtk_MeshVertexData& vertices) {
-  if (!m_mesh || indices.Count() % 3 != 0) return false;
+int Dtk_mesh_face::AddTrianglesWithVertices(const Dtk_IndexTab& indices,
+                                            const Dtk_MeshVertexData& vertices) {
+  if (!m_mesh || indices.Count() % 3 != 0) return kRefused;
   return AddTriangles(Shifted(indices, AppendVertices(vertices)));
 }
 
-bool Dtk_mesh_face::AddPolygon(const Dtk_IndexTab& indices) {
+int Dtk_mesh_face::AddPolygon(const Dtk_IndexTab& indices) {
   return AddElement(m_polygons, indices);
 }
 
-bool Dtk_mesh_face::AddPolygonWithVertices(const Dtk_IndexTab& indices,
-                                           const Dtk_MeshVertexData& vertices) {
+int Dtk_mesh_face::AddPolygonWithVertices(const Dtk_IndexTab& indices,
+                                          const Dtk_MeshVertexData& vertices) {
   return AddElementWithVertices(m_polygons, indices, vertices);
 }
 
-bool Dtk_mesh_face::AddTriangleStrip(const Dtk_IndexTab& indices) {
+int Dtk_mesh_face::AddTriangleStrip(const Dtk_IndexTab& indices) {
   return AddElement(m_strips, indices);
 }
 
-bool Dtk_mesh_face::AddTriangleStripWithVertices(const Dtk_IndexTab& indices,
-                                                 const Dtk_MeshVertexData& vertices) {
+int Dtk_mesh_face::AddTriangleStripWithVertices(const Dtk_IndexTab& indices,
+                                                const Dtk_MeshVertexData& vertices) {
   return AddElementWithVertices(m_strips, indices, vertices);
 }
 
-bool Dtk_mesh_face::AddTriangleFan(const Dtk_IndexTab& indices) {
+int Dtk_mesh_face::AddTriangleFan(const Dtk_IndexTab& indices) {
   return AddElement(m_fans, indices);
 }
 
-bool Dtk_mesh_face::AddTriangleFanWithVertices(const Dtk_IndexTab& indices,
-                                               const Dtk_MeshVertexData& vertices) {
+int Dtk_mesh_face::AddTriangleFanWithVertices(const Dtk_IndexTab& indices,
+                                              const Dtk_MeshVertexData& vertices) {
   return AddElementWithVertices(m_fans, indices, vertices);
 }
 
-bool Dtk_mesh_face::AddPolygonWithHoles(const Loops& loops) {
-  if (!m_mesh) return false;
+int Dtk_mesh_face::AddPolygonWithHoles(const Loops& loops) {
+  if (!m_mesh) return kRefused;
   m_polygonsWithHoles.PushBack(loops);
-  return true;
+  return dtkNoError;
 }
 
-bool Dtk_mesh_face::AddPolygonWithHolesAndVertices(const Loops& loops,
+int Dtk_mesh_face::AddPolygonWithHolesAndVertices(const Loops& loops,
+                                                  const Dtk_MeshVertexData& vertices) {
+  if (vertices.positions.Count() < kFewestCorners) return kRefused;
+  return AddPolygonsWithHolesAndVertices({loops}, vertices);
+}
+
+int Dtk_mesh_face::AddPolygonsWithHolesAndVertices(const Dtk_tab<Loops>& polygons,
                                                    const Dtk_MeshVertexData& vertices) {
-  return vertices.positions.Count() >= kFewestCorners &&
-         AddPolygonsWithHolesAndVertices({loops}, vertices);
-}
-
-bool Dtk_mesh_face::AddPolygonsWithHolesAndVertices(const Dtk_tab<Loops>& polygons,
-                                                    const Dtk_MeshVertexData& vertices) {
-  if (!m_mesh) return false;
+  if (!m_mesh) return kRefused;
   const uint32_t first = AppendVertices(vertices);
   for (Loops loops : polygons) {
     for (Dtk_IndexTab& loop : loops) Shift(loop, first);
     m_polygonsWithHoles.PushBack(std::move(loops));
   }
-  return true;
+  return dtkNoError;
 }
 
 void Dtk_mesh_face::AddPolyline(const Dtk_IndexTab& indices) { m_polylines.PushBack(indices); }
 
-bool Dtk_mesh_face::AddPolylineWithVertices(const Dtk_IndexTab& indices,
-                                            const Dtk_MeshVertexData& vertices) {
-  if (!m_mesh) return false;
+int Dtk_mesh_face::AddPolylineWithVertices(const Dtk_IndexTab& indices,
+                                           const Dtk_MeshVertexData& vertices) {
+  if (!m_mesh) return kRefused;
   AddPolyline(Shifted(indices, AppendVertices(vertices)));
-  return true;
+  return dtkNoError;
 }
 
 void Dtk_mesh_face::AddPolylineInfo(const Dtk_InfoPtr& info) { m_polylineInfos.PushBack(info); }
@@ -166,17 +173,17 @@ void Dtk_mesh_face::AddPoint(uint32_t index) { m_points.PushBack(index); }
 
 void Dtk_mesh_face::AddPoints(const Dtk_IndexTab& indices) { m_points.Append(indices); }
 
-bool Dtk_mesh_face::AddPointsWithVertices(const Dtk_IndexTab& indices,
-                                          const Dtk_MeshVertexData& vertices) {
-  if (!m_mesh) return false;
+int Dtk_mesh_face::AddPointsWithVertices(const Dtk_IndexTab& indices,
+                                         const Dtk_MeshVertexData& vertices) {
+  if (!m_mesh) return kRefused;
   AddPoints(Shifted(indices, AppendVertices(vertices)));
-  return true;
+  return dtkNoError;
 }
 
-bool Dtk_mesh_face::AddVertices(const Dtk_MeshVertexData& vertices) {
-  if (!m_mesh) return false;
+int Dtk_mesh_face::AddVertices(const Dtk_MeshVertexData& vertices) {
+  if (!m_mesh) return kRefused;
   AppendVertices(vertices);
-  return true;
+  return dtkNoError;
 }
 
 // --- Elements ---
@@ -202,7 +209,7 @@ size_t Dtk_mesh_face::CountUsedVertices(Count count) const {
 }
 
 Dtk_pnt Dtk_mesh_face::Position(uint32_t vertex) const {
-  return m_mesh ? m_mesh->GetVertexPosition(vertex) : Dtk_pnt();
+  return m_mesh ? m_mesh->GetVertex(vertex) : Dtk_pnt();
 }
 
 Dtk_dir Dtk_mesh_face::GetTriangleNormal(size_t i) const {
@@ -235,7 +242,7 @@ Dtk_Result<Dtk_Box> Dtk_mesh_face::GetBoundingBox() const {
   Dtk_Box box;
   VisitAll(*this, [&](const Dtk_IndexTab& indices) {
     for (const uint32_t index : indices)
-      if (index < count) box.Merge(m_mesh->GetVertexPosition(index));
+      if (index < count) box.Merge(m_mesh->GetVertex(index));
   });
   return {box.IsEmpty() ? 1 : dtkNoError, box};
 }

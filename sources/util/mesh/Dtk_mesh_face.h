@@ -24,7 +24,7 @@ struct Dtk_mesh_cylinder_data {
 };
 
 // Elements name the mesh's vertices; an index without vertex reads as one at the origin. What adds
-// elements answers false, and adds nothing, when they can't be: too few indices, triangles whose
+// elements answers 0, or 1 and adds nothing when they can't be: too few indices, triangles whose
 // indices aren't a multiple of three, or a face without mesh where one is needed.
 class Dtk_mesh_face : public Dtk_Object {
  public:
@@ -32,6 +32,9 @@ class Dtk_mesh_face : public Dtk_Object {
   using Loops = Dtk_tab<Dtk_IndexTab>;  // the outline, then the holes
 
   explicit Dtk_mesh_face(Dtk_mesh* mesh) : m_mesh(mesh) {}
+  // A copy for a mesh in which the other face's vertices begin at this index. Its own attribute set
+  // is copied too.
+  Dtk_mesh_face(const Dtk_mesh_face& other, Dtk_mesh& mesh, uint32_t firstVertex);
   // Of the same mesh, which doesn't hold it: the mesh must outlive it. Attribute sets are shared.
   static Dtk_mesh_facePtr CreateCopy(const Dtk_mesh_face& other) {
     return new Dtk_mesh_face(other);
@@ -42,26 +45,25 @@ class Dtk_mesh_face : public Dtk_Object {
   Dtk_mesh* GetMesh() const { return m_mesh; }  // null once the mesh is gone
 
   // --- Adding ---
-  bool AddTriangles(const Dtk_IndexTab& indices);
-  bool AddTrianglesWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
-  bool AddPolygon(const Dtk_IndexTab& indices);
-  bool AddPolygonWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
-  bool AddTriangleStrip(const Dtk_IndexTab& indices);
-  bool AddTriangleStripWithVertices(const Dtk_IndexTab& indices,
-                                    const Dtk_MeshVertexData& vertices);
-  bool AddTriangleFan(const Dtk_IndexTab& indices);
-  bool AddTriangleFanWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
-  bool AddPolygonWithHoles(const Loops& loops);
-  bool AddPolygonWithHolesAndVertices(const Loops& loops, const Dtk_MeshVertexData& vertices);
-  bool AddPolygonsWithHolesAndVertices(const Dtk_tab<Loops>& polygons,
-                                       const Dtk_MeshVertexData& vertices);
+  int AddTriangles(const Dtk_IndexTab& indices);
+  int AddTrianglesWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
+  int AddPolygon(const Dtk_IndexTab& indices);
+  int AddPolygonWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
+  int AddTriangleStrip(const Dtk_IndexTab& indices);
+  int AddTriangleStripWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
+  int AddTriangleFan(const Dtk_IndexTab& indices);
+  int AddTriangleFanWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
+  int AddPolygonWithHoles(const Loops& loops);
+  int AddPolygonWithHolesAndVertices(const Loops& loops, const Dtk_MeshVertexData& vertices);
+  int AddPolygonsWithHolesAndVertices(const Dtk_tab<Loops>& polygons,
+                                      const Dtk_MeshVertexData& vertices);
   void AddPolyline(const Dtk_IndexTab& indices);
-  bool AddPolylineWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
+  int AddPolylineWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
   void AddPolylineInfo(const Dtk_InfoPtr& info);  // of the polyline with the same number
   void AddPoint(uint32_t index);
   void AddPoints(const Dtk_IndexTab& indices);
-  bool AddPointsWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
-  bool AddVertices(const Dtk_MeshVertexData& vertices);
+  int AddPointsWithVertices(const Dtk_IndexTab& indices, const Dtk_MeshVertexData& vertices);
+  int AddVertices(const Dtk_MeshVertexData& vertices);
 
   // --- Elements ---
   size_t GetNumTriangles() const { return m_triangles.Count() / 3; }
@@ -84,6 +86,12 @@ class Dtk_mesh_face : public Dtk_Object {
   void ReverseTriangle(size_t i);
 
   // --- Triangles ---
+  // These four leave the elements in place. Polygons may add vertices to the mesh; those with holes
+  // give theirs flat normals, and answer 1 when there are none.
+  int StripsToTriangles(Dtk_IndexTab& triangles) const;
+  int FansToTriangles(Dtk_IndexTab& triangles) const;
+  int PolygonsToTriangles(Dtk_IndexTab& triangles) const;
+  int PolygonsWithHolesToTriangles(Dtk_IndexTab& triangles) const;
   void ConvertToTriangles(const Dtk_mesh::Kinds& kinds);
   void ConvertAllToTriangles() { ConvertToTriangles(Dtk_mesh::Kinds()); }
   void ConvertToTriangleStrips();
@@ -117,9 +125,9 @@ class Dtk_mesh_face : public Dtk_Object {
   friend class Dtk_mesh;
 
   uint32_t AppendVertices(const Dtk_MeshVertexData& vertices);  // the first one's index
-  bool AddElement(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices);
-  bool AddElementWithVertices(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices,
-                              const Dtk_MeshVertexData& vertices);
+  int AddElement(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices);
+  int AddElementWithVertices(Dtk_tab<Dtk_IndexTab>& elements, const Dtk_IndexTab& indices,
+                             const Dtk_MeshVertexData& vertices);
   void CopySurface(const Dtk_mesh_face& other);
   void AppendElements(const Dtk_mesh_face& other);
   void MoveTo(Dtk_mesh& mesh, uint32_t firstVertex);  // whose vertices now begin there

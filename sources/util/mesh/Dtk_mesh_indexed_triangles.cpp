@@ -29,7 +29,7 @@ Dtk_mesh_indexed_triangles Dtk_mesh_indexed_triangles::Build(const Dtk_mesh& mes
   for (size_t i = 0; i < mesh.GetNumMeshFaces(); ++i) {
     const Dtk_mesh_facePtr face = mesh.GetMeshFace(i);
     for (const uint32_t index : face->GetTriangles()) {
-      Dtk_MeshVertex vertex = mesh.GetVertex(index);
+      Dtk_MeshVertex vertex = mesh.GetVertexData(index);
       Dtk_mesh_FindOrAddPoint(pointNumbers, tables.points, tables.pointIndices, vertex.position);
       vertex.position = {};
       Dtk_mesh_FindOrAddVertex(attributeNumbers, tables.attributes, tables.attributeIndices,

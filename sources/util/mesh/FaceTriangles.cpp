@@ -3,14 +3,20 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <set>
 #include <utility>
 
+#include "sources/util/mesh/GridTriangulation.h"
 #include "sources/util/mesh/PolygonTriangulation.h"
 
 namespace {
 
 constexpr double kSmallestTurn = 1e-9;  // radians
 constexpr double kSameCorner = 1e-6;    // as a part of the outline's extent
+
+constexpr double kSameArea = 1e-6;           // as a part of the polygon's
+constexpr size_t kMostCornersOnGrid = 1000;  // its time grows with their square
+constexpr int kNothingToDo = 1;
 
 using Loops = Dtk_mesh_face::Loops;
 
@@ -37,7 +43,7 @@ Polygon::Polygon(const Loops& source, const Dtk_mesh& mesh) {
   Dtk_Box outline;
   for (const Dtk_IndexTab& indices : source) {
     std::vector<Dtk_pnt>& loop = loops.emplace_back();
-    for (const uint32_t vertex : indices) loop.push_back(mesh.GetVertexPosition(vertex));
+    for (const uint32_t vertex : indices) loop.push_back(mesh.GetVertex(vertex));
     if (loops.size() == 1)
       for (const Dtk_pnt& corner : loop) outline.Merge(corner);
     const double tolerance = kSameCorner * (outline.max - outline.min).Norm();
@@ -74,7 +80,7 @@ Dtk_MeshVertex MeanVertex(const std::vector<uint32_t>& corners, const Dtk_mesh& 
   Dtk_MeshVertex mean;
   mean.color = {0, 0, 0, 0};
   for (const uint32_t corner : corners) {
-    const Dtk_MeshVertex vertex = mesh.GetVertex(corner);
+    const Dtk_MeshVertex vertex = mesh.GetVertexData(corner);
     mean.position += Dtk_dir(vertex.position) / count;
     mean.normal += vertex.normal / count;
     mean.u += vertex.u / static_cast<float>(count);
@@ -116,22 +122,79 @@ Dtk_IndexTab SplitSmallOutline(const Polygon& polygon) {
 void AppendPolygonWithHoles(const Loops& loops, Dtk_mesh& mesh, Dtk_IndexTab& triangles) {
   Dtk_IndexTab split;
   if (loops.Count() == 1) split = SplitSmallOutline(Polygon(loops, mesh));
-  if (split.IsEmpty()) return Dtk_TriangulatePolygon(loops, mesh, triangles);
+  if (split.IsEmpty()) Dtk_TriangulatePolygon(loops, mesh, split);
   triangles.Append(split);
 }
 
-void WriteFlatNormals(const Dtk_mesh_face& face, size_t firstTriangle, Dtk_mesh& mesh) {
-  for (size_t i = firstTriangle; i < face.GetNumTriangles(); ++i) {
-    const Dtk_dir normal = face.GetTriangleNormal(i).GetNormalized();
-    if (normal.SquareNorm() == 0) continue;
-    for (const uint32_t vertex : face.GetTriangleIndices(i)) mesh.SetVertexNormal(vertex, normal);
-  }
+// --- Any polygon ---
+
+using NodeTriple = std::array<int, 3>;
+
+bool SpanTriangle(const Dtk_dir& u, const Dtk_dir& w) {
+  constexpr double kTolerance = 1e-8;  // the square of a length
+  return std::abs(u.Norm() * w.Norm() - std::abs(u.DotProduct(w))) >= kTolerance;
 }
 
-}  // namespace
+std::array<Dtk_dir, 2> SidesOf(const NodeTriple& nodes, const Dtk_PolygonTriangulator& graph,
+                               const Dtk_mesh& mesh) {
+  const auto at = [&](size_t i) { return NodePosition(graph, mesh, nodes[i]); };
+  return {at(1) - at(0), at(2) - at(0)};
+}
 
-void Dtk_TriangulatePolygon(const Loops& loops, Dtk_mesh& mesh, Dtk_IndexTab& triangles) {
-  const Polygon polygon(loops, mesh);
+std::vector<NodeTriple> InsideTriangles(const Dtk_PolygonTriangulator& graph,
+                                        const Dtk_mesh& mesh) {
+  std::vector<NodeTriple> inside;
+  for (const Dtk_TriangulatorTriangle& triangle : graph.GetTriangles()) {
+    if (triangle.classification != Dtk_TriangulatorTriangle::Place::kInside) continue;
+    const auto [u, w] = SidesOf(triangle.corners, graph, mesh);
+    if (SpanTriangle(u, w)) inside.push_back(triangle.corners);
+  }
+  return inside;
+}
+
+int32_t MeshIndexOf(int node, const Dtk_PolygonTriangulator& graph) {
+  return graph.GetNodes()[static_cast<size_t>(node)].meshIndex;
+}
+
+bool UsesEveryCorner(const std::vector<NodeTriple>& triangles, const Dtk_PolygonTriangulator& graph,
+                     const Polygon& polygon) {
+  std::set<int64_t> used;
+  for (const NodeTriple& nodes : triangles)
+    for (const int node : nodes) used.insert(MeshIndexOf(node, graph));
+  return !used.empty() && std::ranges::all_of(polygon.vertices, [&](uint32_t vertex) {
+    return used.contains(vertex);
+  });
+}
+
+bool CoversOnce(const std::vector<NodeTriple>& triangles, const Dtk_PolygonTriangulator& graph,
+                const Dtk_mesh& mesh, const Polygon& polygon) {
+  const Dtk_dir normal = AreaVector(polygon.loops[0]).GetNormalized();
+  double area = AreaVector(polygon.loops[0]).Norm();
+  for (size_t hole = 1; hole < polygon.loops.size(); ++hole)
+    area -= std::abs(AreaVector(polygon.loops[hole]).DotProduct(normal));
+  double covered = 0;
+  for (const NodeTriple& nodes : triangles) {
+    const auto [u, w] = SidesOf(nodes, graph, mesh);
+    const double part = u.CrossProduct(w).DotProduct(normal) / 2;
+    if (!(part > 0)) return false;
+    covered += part;
+  }
+  return std::abs(covered - area) <= kSameArea * area;
+}
+
+// A split point gets its vertex from the first triangle that uses it.
+void AppendGridTriangles(const std::vector<NodeTriple>& inside, Dtk_PolygonTriangulator& graph,
+                         Dtk_mesh& mesh, Dtk_IndexTab& triangles) {
+  for (const NodeTriple& nodes : inside)
+    for (const int node : nodes) {
+      if (const int32_t split = MeshIndexOf(node, graph); split < 0)
+        graph.SetNodeMeshIndex(node,
+                               static_cast<int32_t>(*Pdtk_AddSteinerVertex(graph, mesh, split)));
+      triangles.PushBack(static_cast<uint32_t>(MeshIndexOf(node, graph)));
+    }
+}
+
+void AppendExactTriangles(const Polygon& polygon, Dtk_mesh& mesh, Dtk_IndexTab& triangles) {
   const Dtk_TriangulationGraph graph = TriangulateLoops(polygon.loops);
   std::vector<uint32_t> vertices;
   for (const auto& [position, corner] : graph.GetPoints())
@@ -154,28 +217,70 @@ void Dtk_TriangulatePolygon(const Loops& loops, Dtk_mesh& mesh, Dtk_IndexTab& tr
       triangles.PushBack(vertices[point]);
 }
 
+void WriteFlatNormals(std::span<const uint32_t> triangles, Dtk_mesh& mesh) {
+  for (size_t i = 0; i < triangles.size(); i += 3) {
+    const auto corners = triangles.subspan(i, 3);
+    const Dtk_pnt first = mesh.GetVertex(corners[0]);
+    const Dtk_dir normal =
+        (mesh.GetVertex(corners[1]) - first).CrossProduct(mesh.GetVertex(corners[2]) - first);
+    if (normal.SquareNorm() == 0) continue;
+    for (const uint32_t vertex : corners) mesh.SetVertexNormal(vertex, normal.GetNormalized());
+  }
+}
+
+}  // namespace
+
+Dtk_Triangulator Dtk_TriangulatePolygon(const Loops& loops, Dtk_mesh& mesh,
+                                        Dtk_IndexTab& triangles) {
+  const Polygon polygon(loops, mesh);
+  if (polygon.vertices.size() <= kMostCornersOnGrid) {
+    Dtk_PolygonTriangulator graph = TriangulateOnGrid(loops, mesh);
+    const std::vector<NodeTriple> inside = InsideTriangles(graph, mesh);
+    if (UsesEveryCorner(inside, graph, polygon) && CoversOnce(inside, graph, mesh, polygon)) {
+      AppendGridTriangles(inside, graph, mesh, triangles);
+      return Dtk_Triangulator::kGrid;
+    }
+  }
+  AppendExactTriangles(polygon, mesh, triangles);
+  return Dtk_Triangulator::kExact;
+}
+
 bool Pdtk_IsNonDegenerateTriangle(const std::array<uint32_t, 3>& vertices, const Dtk_mesh& mesh) {
-  constexpr double kTolerance = 1e-8;  // the square of a length
-  const Dtk_pnt corner = mesh.GetVertexPosition(vertices[0]);
-  const Dtk_dir u = mesh.GetVertexPosition(vertices[1]) - corner;
-  const Dtk_dir w = mesh.GetVertexPosition(vertices[2]) - corner;
-  return std::abs(u.Norm() * w.Norm() - std::abs(u.DotProduct(w))) >= kTolerance;
+  const Dtk_pnt corner = mesh.GetVertex(vertices[0]);
+  return SpanTriangle(mesh.GetVertex(vertices[1]) - corner, mesh.GetVertex(vertices[2]) - corner);
+}
+
+int Dtk_mesh_face::StripsToTriangles(Dtk_IndexTab& triangles) const {
+  for (const Dtk_IndexTab& strip : m_strips) AppendStrip(strip, triangles);
+  return dtkNoError;
+}
+
+int Dtk_mesh_face::FansToTriangles(Dtk_IndexTab& triangles) const {
+  for (const Dtk_IndexTab& fan : m_fans) AppendFan(fan, triangles);
+  return dtkNoError;
+}
+
+int Dtk_mesh_face::PolygonsToTriangles(Dtk_IndexTab& triangles) const {
+  if (!m_mesh) return kNothingToDo;
+  for (const Dtk_IndexTab& polygon : m_polygons) AppendPolygon(polygon, *m_mesh, triangles);
+  return dtkNoError;
+}
+
+int Dtk_mesh_face::PolygonsWithHolesToTriangles(Dtk_IndexTab& triangles) const {
+  if (!m_mesh || m_polygonsWithHoles.IsEmpty()) return kNothingToDo;
+  const size_t first = triangles.Count();
+  for (const Loops& loops : m_polygonsWithHoles) AppendPolygonWithHoles(loops, *m_mesh, triangles);
+  WriteFlatNormals(std::span<const uint32_t>(triangles).subspan(first), *m_mesh);
+  return dtkNoError;
 }
 
 void Dtk_mesh_face::ConvertToTriangles(const Dtk_mesh::Kinds& kinds) {
   if (!m_mesh) return;
-  if (kinds.strips)
-    for (const Dtk_IndexTab& strip : std::exchange(m_strips, {})) AppendStrip(strip, m_triangles);
-  if (kinds.fans)
-    for (const Dtk_IndexTab& fan : std::exchange(m_fans, {})) AppendFan(fan, m_triangles);
-  if (kinds.polygons)
-    for (const Dtk_IndexTab& polygon : std::exchange(m_polygons, {}))
-      AppendPolygon(polygon, *m_mesh, m_triangles);
-  if (!kinds.polygonsWithHoles) return;
-  const size_t firstTriangle = GetNumTriangles();
-  for (const Loops& loops : std::exchange(m_polygonsWithHoles, {}))
-    AppendPolygonWithHoles(loops, *m_mesh, m_triangles);
-  WriteFlatNormals(*this, firstTriangle, *m_mesh);
+  if (kinds.strips && StripsToTriangles(m_triangles) == dtkNoError) m_strips = {};
+  if (kinds.fans && FansToTriangles(m_triangles) == dtkNoError) m_fans = {};
+  if (kinds.polygons && PolygonsToTriangles(m_triangles) == dtkNoError) m_polygons = {};
+  if (kinds.polygonsWithHoles && PolygonsWithHolesToTriangles(m_triangles) == dtkNoError)
+    m_polygonsWithHoles = {};
 }
 
 void Dtk_mesh::ConvertToTriangles(const Kinds& kinds) {

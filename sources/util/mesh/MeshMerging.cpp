@@ -11,7 +11,7 @@ void Dtk_mesh::AddVerticesOf(const Dtk_mesh& other) {
   SetVertexFormat(GetVertexFormat() | other.GetVertexFormat());
   const size_t count = other.GetNumVertices();  // the other mesh may be this one
   ReserveVertices(GetNumVertices() + count);
-  for (size_t i = 0; i < count; ++i) AddVertex(other.GetVertex(i));
+  for (size_t i = 0; i < count; ++i) AddVertex(other.GetVertexData(i));
 }
 
 void Dtk_mesh::Append(const Dtk_mesh& other) {
@@ -54,7 +54,7 @@ Dtk_meshPtr Dtk_mesh::MergeAll(const Dtk_tab<Dtk_meshPtr>& meshes) {
 
 void Dtk_mesh::ScalePositions(double factor) {
   for (size_t i = 0; i < GetNumVertices(); ++i) {
-    Dtk_pnt position = GetVertexPosition(i);
+    Dtk_pnt position = GetVertex(i);
     SetVertexPosition(i, position *= factor);
   }
 }
@@ -116,5 +116,5 @@ void Dtk_mesh_face::MergeDuplicateVertices() {
   if (!m_mesh) return;
   Dtk_VertexNumbers firstOfItsKind;
   for (uint32_t& vertex : m_triangles)
-    vertex = firstOfItsKind.try_emplace({m_mesh->GetVertex(vertex)}, vertex).first->second;
+    vertex = firstOfItsKind.try_emplace({m_mesh->GetVertexData(vertex)}, vertex).first->second;
 }

@@ -10,6 +10,8 @@
 // Vertex indices of a polyline, with an id.
 class Dtk_MeshPolyline : public Dtk_Object {
  public:
+  bool IsOfType(Dtk_TypeId id) const override { return Dtk_Object::IsOfType(id); }
+
   size_t GetNumIndices() const { return m_indices.Count(); }
   uint32_t GetIndex(size_t i) const { return m_indices[i]; }
   void AddIndex(uint32_t index) { m_indices.PushBack(index); }

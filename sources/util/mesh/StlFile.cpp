@@ -24,9 +24,8 @@ void ForEachFacet(const Dtk_mesh& mesh, const Write& write) {
   for (const auto& face : mesh.GetMeshFaces())
     for (size_t i = 0; i < face->GetNumTriangles(); ++i) {
       const auto [a, b, c] = face->GetTriangleIndices(i);
-      write(
-          Facet{face->GetTriangleNormal(i),
-                {mesh.GetVertexPosition(a), mesh.GetVertexPosition(b), mesh.GetVertexPosition(c)}});
+      write(Facet{face->GetTriangleNormal(i),
+                  {mesh.GetVertex(a), mesh.GetVertex(b), mesh.GetVertex(c)}});
     }
 }
 

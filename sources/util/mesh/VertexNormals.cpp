@@ -20,17 +20,17 @@ void Dtk_mesh_face::ComputeVertexNormals() {
   for (size_t i = 0; i < GetNumTriangles(); ++i) {
     const Dtk_dir normal = GetTriangleNormal(i);
     for (const uint32_t vertex : GetTriangleIndices(i))
-      m_mesh->SetVertexNormal(vertex, m_mesh->GetVertexNormal(vertex) + normal);
+      m_mesh->SetVertexNormal(vertex, m_mesh->GetNormal(vertex) + normal);
   }
 
   Dtk_PointNumbers numbers;
   Dtk_tab<Dtk_pnt> places;
   Dtk_IndexTab placeOfCorner;
   for (const uint32_t vertex : m_triangles)
-    Dtk_mesh_FindOrAddPoint(numbers, places, placeOfCorner, m_mesh->GetVertexPosition(vertex));
+    Dtk_mesh_FindOrAddPoint(numbers, places, placeOfCorner, m_mesh->GetVertex(vertex));
   std::vector<Dtk_dir> normals(places.Count());
   for (size_t i = 0; i < m_triangles.Count(); ++i)
-    normals[placeOfCorner[i]] += m_mesh->GetVertexNormal(m_triangles[i]);
+    normals[placeOfCorner[i]] += m_mesh->GetNormal(m_triangles[i]);
   for (Dtk_dir& normal : normals) normal.TryNormalize();
   for (size_t i = 0; i < m_triangles.Count(); ++i)
     m_mesh->SetVertexNormal(m_triangles[i], normals[placeOfCorner[i]]);
@@ -44,8 +44,8 @@ bool Dtk_mesh::ComputeTextureCoordinates() {
   const Dtk_dir size = box.max - box.min;
   const double extent = std::max({size.x, size.y, size.z});
   for (size_t i = 0; i < GetNumVertices(); ++i) {
-    const Dtk_pnt p = extent > 0 ? GetVertexPosition(i) / extent : Dtk_pnt();
-    const Dtk_dir normal = GetVertexNormal(i);
+    const Dtk_pnt p = extent > 0 ? GetVertex(i) / extent : Dtk_pnt();
+    const Dtk_dir normal = GetNormal(i);
     const double x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);
     const bool isAlongX = x > std::max(y, z), isAlongY = !isAlongX && y > z;
     SetTextureCoordinates(i, static_cast<float>(isAlongX ? p.y : p.x),

@@ -64,3 +64,7 @@ class Dtk_SerialFile {
   bool m_hasFailed = false;
   std::optional<int64_t> m_streamSize;  // asked for once, when reading
 };
+
+inline uint16_t dtk_Swap2Bytes(uint16_t value) {
+  return static_cast<uint16_t>(value << 8 | value >> 8);
+}

@@ -34,7 +34,8 @@ std::string dtk_SystemPath(const Dtk_string& path) {
   return normalized.ToUtf8();
 }
 
-Dtk_PathParts dtk_SplitPath(const Dtk_string& path) {
+Dtk_PathParts Dtk_string::SplitPath() const {
+  const Dtk_string& path = *this;
   Dtk_string normalized = path;
   normalized.NormalizeSeparators();
   std::u16string_view rest = normalized.Units();
@@ -101,10 +102,10 @@ std::FILE* Dtk_string::FOpen(const char* mode) const {
 
 void Dtk_string::NormalizeSeparators() { replace('\\', '/'); }
 
-Dtk_string Dtk_string::GetDrive() const { return dtk_SplitPath(*this).drive; }
-Dtk_string Dtk_string::GetDirectory() const { return dtk_SplitPath(*this).directory; }
-Dtk_string Dtk_string::GetFileName() const { return dtk_SplitPath(*this).name; }
-Dtk_string Dtk_string::GetExtension() const { return dtk_SplitPath(*this).extension; }
+Dtk_string Dtk_string::GetDrive() const { return SplitPath().drive; }
+Dtk_string Dtk_string::GetDirectory() const { return SplitPath().directory; }
+Dtk_string Dtk_string::GetFileName() const { return SplitPath().name; }
+Dtk_string Dtk_string::GetExtension() const { return SplitPath().extension; }
 
 Dtk_string Dtk_string::GetFullPath() const {
   Dtk_string normalized = *this;

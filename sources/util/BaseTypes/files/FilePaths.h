@@ -23,7 +23,6 @@ std::string dtk_SystemPath(const Dtk_string& path);
 struct Dtk_PathParts {
   Dtk_string drive, directory, name, extension;
 };
-Dtk_PathParts dtk_SplitPath(const Dtk_string& path);
 
 // 0; -1 without a source; -2 when the copy can't be made whole, and then there is none.
 int dtk_CopyFile(const Dtk_string& destination, const Dtk_string& source);

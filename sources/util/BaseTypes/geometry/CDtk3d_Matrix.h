@@ -24,6 +24,9 @@ class CDtk3d_Matrix {
   double operator()(int row, int column) const { return m_elements[Index(row, column)]; }
   std::span<const double, 9> Elements() const { return m_elements; }
 
+  void Clear() { *this = {}; }
+  void SetIdentity() { *this = Identity(); }
+  void SetScalar(double s) { *this = Scalar(s); }
   void SetRows(const Dtk_dir& a, const Dtk_dir& b, const Dtk_dir& c);
   void SetRotation(const Dtk_dir& axis, double angle) { *this = Rotation(axis, angle); }
   void SetRotationFromAngles(double aboutY, double aboutX);

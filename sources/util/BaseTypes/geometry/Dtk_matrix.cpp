@@ -17,11 +17,22 @@ double LeastPivot(size_t size) {
   return size == 3 ? 0 : 1e-10;
 }
 
+// Without an exchange of rows, each pivot is the quotient of two determinants at the top left.
+bool HasPivotsInOrder(const Dtk_matrix& matrix) {
+  constexpr double kLeastPivot = 1e-10;
+  double before = 1;
+  for (size_t last = 0; last < matrix.RowCount(); ++last) {
+    const double determinant = matrix.SubMatrix({0, last, 0, last})->Determinant();
+    if (!(std::abs(determinant / std::exchange(before, determinant)) >= kLeastPivot)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
-Dtk_matrix Dtk_matrix::Identity(size_t size) {
-  Dtk_matrix identity(size, size);
-  for (size_t i = 0; i < size; ++i) identity(i, i) = 1;
+Dtk_matrix Dtk_matrix::Identity(size_t rows, size_t columns) {
+  Dtk_matrix identity(rows, columns);
+  for (size_t i = 0; i < std::min(rows, columns); ++i) identity(i, i) = 1;
   return identity;
 }
 
@@ -79,8 +90,9 @@ double Dtk_matrix::Determinant() const {
   return DenseSystem(m_elements, m_rows).Determinant();
 }
 
-bool Dtk_matrix::Invert() {
+bool Dtk_matrix::Invert(Rows rows) {
   if (m_rows != m_columns) return false;
+  if (rows == Rows::kInTheirOrder && m_rows > 1 && !HasPivotsInOrder(*this)) return false;
   const DenseSystem system(m_elements, m_rows);
   if (system.IsSingular() || system.SmallestPivot() < LeastPivot(m_rows)) return false;
   std::vector<double> inverse = system.Inverse();

@@ -14,7 +14,8 @@ class Dtk_matrix : public Dtk_Object {
   Dtk_matrix() : Dtk_matrix(Identity(4)) {}
   Dtk_matrix(size_t rows, size_t columns)  // all zero
       : m_rows(rows), m_columns(columns), m_elements(rows * columns) {}
-  static Dtk_matrix Identity(size_t size);
+  static Dtk_matrix Identity(size_t rows, size_t columns);  // ones on the diagonal
+  static Dtk_matrix Identity(size_t size) { return Identity(size, size); }
 
   bool IsOfType(Dtk_TypeId id) const override { return id == kTypeId || Dtk_Object::IsOfType(id); }
 
@@ -41,8 +42,10 @@ class Dtk_matrix : public Dtk_Object {
   void Transpose();
 
   double Determinant() const;  // 0 unless it is square
-  // False when there is no finite inverse, and then the matrix stays.
-  bool Invert();
+  // False when there is no finite inverse, or none that is found with the rows in their order. Then
+  // the matrix stays.
+  enum class Rows { kMayChangePlaces, kInTheirOrder };
+  bool Invert(Rows rows = Rows::kMayChangePlaces);
   bool Invert3x3();  // the block at the top left
   bool IsIdentity4() const;
   bool operator==(const Dtk_matrix& other) const;  // within 1e-8

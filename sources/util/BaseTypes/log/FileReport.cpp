@@ -72,6 +72,11 @@ Dtk_string dtk_UnitName(double millimetres) {
   return dtk_FixedText(millimetres);
 }
 
+Dtk_string& dtk_InputFilePath() {
+  static Dtk_string path;
+  return path;
+}
+
 int dtk_OpenLstFile(const Dtk_string& path) {
   if (WantedListing() == 0) return dtkNoError;
   g_listing = Dtk_OutputFile::Create(path);

@@ -63,7 +63,7 @@ void ApplyEntry(const std::string& section, const Entry& entry, Dtk_Configuratio
 
 }  // namespace
 
-int dtk_ReadConfigurationFile(const Dtk_string& path, Dtk_Configuration& configuration) {
+int ApplyConfigurationFile(const Dtk_string& path, Dtk_Configuration& configuration) {
   if (!path.FileExists()) return dtkErrorOpenConfigFile;
   std::ifstream file(dtk_SystemPath(path));
   std::set<std::string> sections;
@@ -84,7 +84,7 @@ int dtk_ReadConfigurationFile(const Dtk_string& path, Dtk_Configuration& configu
 
 int Dtk_ConfigFileActivatesExceptions(const Dtk_string& path) {
   Dtk_Configuration configuration;
-  dtk_ReadConfigurationFile(path, configuration);
+  ApplyConfigurationFile(path, configuration);
   return configuration.ACTIVATE_EXCEPTION;
 }
 

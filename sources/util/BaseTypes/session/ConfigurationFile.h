@@ -9,7 +9,7 @@
 // with blanks stands in double quotes. "#" starts a comment, ";" a line of comment. Of two sections
 // of one name the first counts. Settings that the file doesn't name, or names with a value that
 // isn't of their type, stay as they are. 0 or dtkErrorOpenConfigFile.
-int dtk_ReadConfigurationFile(const Dtk_string& path, Dtk_Configuration& configuration);
+int ApplyConfigurationFile(const Dtk_string& path, Dtk_Configuration& configuration);
 
 // ACTIVATE_EXCEPTION in the file; 0 without it.
 int Dtk_ConfigFileActivatesExceptions(const Dtk_string& path);

@@ -7,8 +7,8 @@
 
 #include "sources/util/BaseTypes/files/FilePaths.h"
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
+#include "sources/util/BaseTypes/log/FileReport.h"
 #include "sources/util/BaseTypes/session/ConfigurationFile.h"
-#include "sources/util/BaseTypes/session/Dtk_SearchFileEngine.h"
 #include "sources/util/BaseTypes/session/FontEngine.h"
 #include "sources/util/BaseTypes/session/LogFile.h"
 #include "sources/util/BaseTypes/session/ReadingDispatch.h"
@@ -20,6 +20,8 @@
 #include "sources/util/BaseTypes/values/Dtk_LineTypeDefinition.h"
 
 namespace {
+
+using Form = ReadingDispatch::Form;
 
 constexpr int kLibraryVersion = 242;
 
@@ -75,6 +77,7 @@ struct Dtk_API::State {
   Dtk_SmartPtr<Dtk_Log> log = Dtk_Log::Create();
   LogFile logFile;
   Dtk_string temporaryDirectory, schemaDirectory;
+  bool switch1 = false, switch3 = true;
   int readingMode = 2;
   ReadingDispatch reading;
   Dtk_SearchFileEngine searchEngine;
@@ -98,24 +101,29 @@ Dtk_string Dtk_API::GetVersionText() { return Dtk_string::FromInteger(kLibraryVe
 int Dtk_API::StartAPI(const Dtk_string& temporaryFolder) {
   if (g_session) return dtkNoError;
   g_session = new Dtk_API();
-  const int status = g_session->Start(temporaryFolder);
+  const int status = g_session->Init(temporaryFolder);
   if (status != dtkNoError) delete std::exchange(g_session, nullptr);
   return status;
 }
 
-int Dtk_API::Start(const Dtk_string& temporaryFolder) {
+int Dtk_API::Init(const Dtk_string& temporaryFolder) {
   if (const int status = SetTemporaryDirectory(temporaryFolder)) return status;
   ResetProgress();
-  return m_state->services.Start();
+  if (const int status = m_state->services.Start()) return status;
+  m_state->times = {};
+  CreateLog();
+  return dtkNoError;
 }
 
 void Dtk_API::StopAPI(bool report) {
   if (!g_session) return;
-  State& state = *g_session->m_state;
-  if (report) state.times.Write(*state.log, state.logFile);
+  if (report) g_session->WriteTimingReport();
   ResetProgress();
+  dtk_InputFilePath().Reset();
   delete std::exchange(g_session, nullptr);
 }
+
+void Dtk_API::WriteTimingReport() { m_state->times.Write(*m_state->log, m_state->logFile); }
 
 const Dtk_Configuration& Dtk_API::GetConfiguration() {
   static const Dtk_Configuration defaults;
@@ -123,9 +131,57 @@ const Dtk_Configuration& Dtk_API::GetConfiguration() {
 }
 Dtk_Configuration& Dtk_API::EditConfiguration() { return m_state->configuration; }
 
+void Dtk_API::SetFeatureData(int value) {
+  EditConfiguration().FEATURES = 0;
+  EditConfiguration().FORCE_FEATURE_DATA = value;
+}
+
+int Dtk_API::ReadConfigurationFile(const Dtk_string& file) {
+  return ApplyConfigurationFile(file, EditConfiguration());
+}
+
+bool Dtk_API::GetSwitch1() const { return m_state->switch1; }
+void Dtk_API::SetSwitch1() { m_state->switch1 = true; }
+bool Dtk_API::GetSwitch3() const { return m_state->switch3; }
+void Dtk_API::SetSwitch3(bool value) { m_state->switch3 = value; }
+
 Dtk_Log& Dtk_API::GetLog() { return *m_state->log; }
+void Dtk_API::CreateLog() { m_state->log = Dtk_Log::Create(); }
 Dtk_ColorTable& Dtk_API::GetColorTable() { return m_state->colors; }
-ReadingDispatch& Dtk_API::GetReadingDispatch() { return m_state->reading; }
+
+int Dtk_API::TestFileA(const Dtk_string& file, int argument) const {
+  return m_state->reading.TestFile(Form::kA, file, argument);
+}
+int Dtk_API::TestFileB(const Dtk_string& file, int argument) const {
+  return m_state->reading.TestFile(Form::kB, file, argument);
+}
+Dtk_Result<Dtk_API::Document> Dtk_API::OpenInputFile(const Dtk_string& file, bool inFormB) {
+  return m_state->reading.OpenInputFile(inFormB ? Form::kB : Form::kA, file);
+}
+Dtk_Result<Dtk_API::Document> Dtk_API::OpenDocument(const Dtk_string& file, int options) const {
+  return m_state->reading.OpenDocument(file, options);
+}
+Dtk_Result<Dtk_API::Document> Dtk_API::BeginComponent(const Document& document) {
+  return m_state->reading.BeginComponent(Form::kA, document);
+}
+Dtk_Result<Dtk_API::Document> Dtk_API::BeginComponentB(const Document& document) {
+  return m_state->reading.BeginComponent(Form::kB, document);
+}
+Dtk_Result<ReadingDispatch::Entities> Dtk_API::ReadNodeEntities(const Document& component,
+                                                                const Document& node) {
+  return m_state->reading.ReadNodeEntities(component, node);
+}
+int Dtk_API::EndDocument(const Document& document) {
+  return m_state->reading.EndDocument(document);
+}
+void Dtk_API::EndRead() { m_state->reading.EndRead(); }
+int Dtk_API::CurrentComponent() const { return m_state->reading.CurrentComponent(); }
+
+void Dtk_API::StopReading() { m_state->reading.Stop(); }
+void Dtk_API::StopCurrentReading() {
+  if (g_session) g_session->StopReading();
+}
+bool Dtk_API::IsReadingStopped() { return !g_session || g_session->m_state->reading.IsStopped(); }
 
 int Dtk_API::SetLogFile(const Dtk_string& name) { return m_state->logFile.Open(name); }
 int Dtk_API::PrintToLogFile(const Dtk_string& line) { return m_state->logFile.Print(line); }
@@ -204,12 +260,29 @@ void Dtk_API::ApplyReadingMode() {
 Dtk_SearchFileEngine& Dtk_API::GetSearchEngine() { return m_state->searchEngine; }
 
 void Dtk_API::AddSearchDirectory(const Dtk_string& folder, std::optional<uint8_t> flag) {
-  m_state->searchEngine.AddDirectory({folder, flag});
+  m_state->searchEngine.directories.PushBack({folder, flag});
   EditConfiguration().searchFolders.PushBack(folder);
 }
 
+const Dtk_tab<Dtk_SearchFileEngine::Directory>& Dtk_API::GetSearchDirectories() const {
+  return m_state->searchEngine.directories;
+}
+
+void Dtk_API::SetSearchOrder(size_t position, int32_t value) {
+  Dtk_tab<int32_t>& order = m_state->searchEngine.order;
+  if (position >= order.Count()) order.Resize(position + 1);
+  order[position] = value;
+}
+
+void Dtk_API::ResetSearchEngine() { m_state->searchEngine.inputFiles.Clear(); }
+
+void Dtk_API::SetSearchSwitch(bool value) {
+  if (g_session) g_session->GetSearchEngine().searchSwitch = !value;
+}
+
 void Dtk_API::ClearSearchDirectories() {
-  m_state->searchEngine.ClearDirectories();
+  m_state->searchEngine.directories.Clear();
+  ResetSearchEngine();
   EditConfiguration().searchFolders.Clear();
   EditConfiguration().fontFolders.Clear();
 }
@@ -223,8 +296,12 @@ void Dtk_API::AddFolder(const Dtk_string& folder) {
 
 void Dtk_API::ClearFolders() { m_state->folders.Clear(); }
 
-int Dtk_API::AddFoldersFromConfigurationFile(const Dtk_string& file) {
-  if (const int status = dtk_ReadConfigurationFile(file, EditConfiguration())) return status;
+void Dtk_API::AddFoldersFromConfiguration() {
   for (const Dtk_string& folder : GetConfiguration().fontFolders) AddFolder(folder);
+}
+
+int Dtk_API::AddFoldersFromConfigurationFile(const Dtk_string& file) {
+  if (const int status = ReadConfigurationFile(file)) return status;
+  AddFoldersFromConfiguration();
   return dtkNoError;
 }

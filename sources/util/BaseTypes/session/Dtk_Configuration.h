@@ -25,10 +25,16 @@ struct Dtk_Configuration {
   int planeEnlargement = 10;       // percent
   int generatedGeometryLayer = 0;  // of curves that close gaps in chains
   int stringFormat = 0;            // of names in transmit data
+  int offsetRepairSteps = 0;       // not 0: faces on offsets are repaired for transmit data
   bool switchA = true;             // see Dtk_API::IsConfigSwitchAClear
+  bool switchB = true, switchC = false, switchD = false;  // C is the file search's
+  bool invertedSwitch = false;
+  int release = 141;
 
   int CurveLimit3d() const;   // COURBE_LIM_3D with 1 and 2 exchanged; 0 for an unknown value
   bool HasRgbColors() const;  // RGB_COLOR is 2
+  int Release() const { return release == 150 ? 150 : 141; }  // the two that are known
+  void SetInvertedSwitch(bool value) { invertedSwitch = !value; }
 
   bool operator==(const Dtk_Configuration&) const = default;
 };

@@ -9,6 +9,7 @@
 
 #include "sources/util/BaseTypes/files/CompoundFile.h"
 #include "sources/util/BaseTypes/files/FilePaths.h"
+#include "sources/util/BaseTypes/session/Dtk_API.h"
 
 namespace {
 
@@ -210,7 +211,7 @@ Dtk_FileType Dtk_GetFileType(const Dtk_string& file) {
   return {};
 }
 
-int Dtk_GetFormatIndex(const Dtk_string& file) {
+int Dtk_API::GetFormatIndex(const Dtk_string& file) {
   const Format* const format = FindFormat(&Format::fileType, Dtk_GetFileType(file).code);
   return format ? format->index : kUnknownFormat;
 }

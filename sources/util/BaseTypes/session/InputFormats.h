@@ -17,7 +17,6 @@ struct Dtk_FileType {
 // By the extension, and by the first bytes where an extension has several owners.
 Dtk_FileType Dtk_GetFileType(const Dtk_string& file);
 
-// The format is the index of the reader that serves a file.
-int Dtk_GetFormatIndex(const Dtk_string& file);  // kUnknownFormat when there can't be any
-int Dtk_GetFileTypeOfFormat(int format);         // kUnknownFileType for an unknown one
-Dtk_string Dtk_GetFormatName(int format);        // "UnknownFormat" for an unknown one
+// The format is the index of the reader that serves a file: see Dtk_API::GetFormatIndex.
+int Dtk_GetFileTypeOfFormat(int format);   // kUnknownFileType for an unknown one
+Dtk_string Dtk_GetFormatName(int format);  // "UnknownFormat" for an unknown one

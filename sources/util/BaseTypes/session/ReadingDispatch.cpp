@@ -51,7 +51,7 @@ Dtk_ReaderModuleEntry::~Dtk_ReaderModuleEntry() { Readers().erase(m_format); }
 
 int ReadingDispatch::TestFile(Form form, const Dtk_string& file, int argument) const {
   if (const int status = CheckFile(file)) return status;
-  Dtk_ReaderModule* const reader = FindReader(Dtk_GetFormatIndex(file));
+  Dtk_ReaderModule* const reader = FindReader(Dtk_API::GetFormatIndex(file));
   return reader ? reader->TestFile(form, file, argument) : dtkErrorUnavailableReader;
 }
 
@@ -59,8 +59,11 @@ Dtk_Result<ReadingDispatch::Document> ReadingDispatch::OpenInputFile(Form form,
                                                                      const Dtk_string& file) {
   if (m_isStopped) return {dtkErrorUserBreak};
   if (const int status = CheckFile(file)) return {status};
-  Dtk_ReaderModule* const reader = FindReader(Dtk_GetFormatIndex(file));
+  m_reads.Begin();
+  const int format = Dtk_API::GetFormatIndex(file);
+  Dtk_ReaderModule* const reader = FindReader(format);
   if (!reader) return {dtkErrorUnavailableReader};
+  m_session.GetSearchEngine().inputFiles.PushBack({file, format});
   const Dtk_Result<Document> opened = reader->Open(form, file);
   if (opened.value) PrintDocument(*opened.value, file);
   return opened;
@@ -89,7 +92,7 @@ void ReadingDispatch::PrintDocument(const DocumentComponent& document, const Dtk
 Dtk_Result<ReadingDispatch::Document> ReadingDispatch::OpenDocument(const Dtk_string& file,
                                                                     int options) const {
   if (m_isStopped) return {dtkErrorUserBreak};
-  const int format = Dtk_GetFormatIndex(file);
+  const int format = Dtk_API::GetFormatIndex(file);
   if (Dtk_ReaderModule* const reader = FindReader(format)) {
     return reader->OpenDocument(file, options);
   }
@@ -147,7 +150,9 @@ int ReadingDispatch::EndDocument(const Document& document) {
 
 void ReadingDispatch::EndRead() {
   m_current = nullptr;
+  m_session.ResetSearchEngine();
   for (const auto& [format, reader] : Readers()) reader->EndRead();
+  m_reads.End();
 }
 
 int ReadingDispatch::CurrentComponent() const {

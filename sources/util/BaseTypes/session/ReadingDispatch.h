@@ -41,8 +41,7 @@ class Dtk_ReaderModuleEntry {
   const Dtk_SessionServiceEntry m_service;  // has its version checked
 };
 
-// The session's way to the readers. One document is read at a time. The answers are those of the
-// reader, or 1 once reading was stopped, or the status that says why no reader was asked.
+// What stands behind the reading calls of Dtk_API.
 class ReadingDispatch {
  public:
   using Form = Dtk_ReaderModule::Form;
@@ -70,6 +69,7 @@ class ReadingDispatch {
   void PrintDocument(const DocumentComponent& document, const Dtk_string& file);
 
   Dtk_API& m_session;
+  Dtk_ServiceReads m_reads;
   bool m_isStopped = false;
   Document m_current;  // the document that is read
 };

@@ -37,3 +37,18 @@ Dtk_RunningServices::~Dtk_RunningServices() {
     if (service->stop) service->stop();
   }
 }
+
+void Dtk_ServiceReads::Begin() {
+  ++m_open;
+  for (const Dtk_SessionService* service : Services()) {
+    if (service->beginRead) service->beginRead();
+  }
+}
+
+void Dtk_ServiceReads::End() {
+  if (m_open == 0) return;
+  --m_open;
+  for (const Dtk_SessionService* service : Services()) {
+    if (service->endRead) service->endRead();
+  }
+}

@@ -7,9 +7,11 @@
 // A service enters itself for as long as its entry lives, usually the whole program:
 //   const Dtk_SessionServiceEntry kEntry({.version = 242, .start = &Start, .stop = &Stop});
 struct Dtk_SessionService {
-  int version = 0;           // must be that of the library, or no session starts
-  int (*start)() = nullptr;  // 0 or a status code; called in the order of entry
-  void (*stop)() = nullptr;  // called backwards, for what was started
+  int version = 0;                // must be that of the library, or no session starts
+  int (*start)() = nullptr;       // 0 or a status code; called in the order of entry
+  void (*stop)() = nullptr;       // called backwards, for what was started
+  void (*beginRead)() = nullptr;  // an input file is opened
+  void (*endRead)() = nullptr;    // at most once for each beginRead
 };
 
 class Dtk_SessionServiceEntry {
@@ -35,4 +37,15 @@ class Dtk_RunningServices {
 
  private:
   std::vector<Dtk_SessionService> m_started;
+};
+
+// Tells the services of the reads of a session. The end of a read that never began isn't passed on:
+// it would stop a service under the session.
+class Dtk_ServiceReads {
+ public:
+  void Begin();
+  void End();
+
+ private:
+  int m_open = 0;
 };

@@ -26,5 +26,5 @@ class TimingReport {
     double wall = dtk_GetWallTime();
   };
 
-  const Moment m_start;
+  Moment m_start;
 };

@@ -12,6 +12,8 @@
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
 
+struct Dtk_PathParts;
+
 // A null string and an empty one are different values. Positions and counts are those of 16-bit
 // units; -1 means none. A text ends at its first zero unit, as in C. The operations on paths accept
 // "/" and "\" and write "/".
@@ -87,6 +89,7 @@ class Dtk_string {
   // The text as a path (files/FilePaths.cpp).
   std::FILE* FOpen(const char* mode) const;  // null when it can't be opened; errno stays
   void NormalizeSeparators();                // "\\" becomes "/"
+  Dtk_PathParts SplitPath() const;           // the next four at once
   Dtk_string GetDrive() const;               // "c:", else empty
   Dtk_string GetDirectory() const;           // up to and including the last separator, else empty
   Dtk_string GetFileName() const;            // without directory and extension

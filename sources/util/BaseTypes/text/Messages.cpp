@@ -2,7 +2,6 @@
 
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
-#include "sources/util/BaseTypes/session/ReadingDispatch.h"
 
 namespace {
 
@@ -13,7 +12,7 @@ void Print(const Dtk_string& message, int channel) {
   if (channel == kOutputChannel || channel == kErrorChannel) dtk_TraceMessage(message);
 }
 
-int CurrentComponent(Dtk_API& session) { return session.GetReadingDispatch().CurrentComponent(); }
+int CurrentComponent(Dtk_API& session) { return session.CurrentComponent(); }
 
 }  // namespace
 

@@ -30,3 +30,9 @@ std::optional<double> dtk_ParseReal(std::string_view text) {
   if (result.ec != std::errc()) return std::nullopt;
   return value;
 }
+
+std::string dtk_HexByte(std::byte byte) {
+  constexpr std::string_view kDigits = "0123456789ABCDEF";
+  const auto value = std::to_integer<size_t>(byte);
+  return {kDigits[value / 16], kDigits[value % 16], ' '};
+}

@@ -1,6 +1,7 @@
 // Numbers as text and back, the same in every locale.
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,3 +11,5 @@ std::string dtk_FixedText(double value, int decimals = 6);  // "%f"
 
 // The finite number at the start of a text, behind blanks. Takes "." and ",".
 std::optional<double> dtk_ParseReal(std::string_view text);
+
+std::string dtk_HexByte(std::byte byte);  // "0A ", with its blank

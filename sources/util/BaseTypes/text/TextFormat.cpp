@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <charconv>
+#include <clocale>
 #include <cmath>
+#include <cstdarg>
 #include <optional>
 
 #include "sources/util/BaseTypes/session/Dtk_API.h"
@@ -148,4 +150,22 @@ std::string dtk_FormatValues(std::string_view format,
     text += std::visit([&c](const auto& value) { return Print(c, value); }, (next++)->Get());
   }
   return text;
+}
+
+int dtk_PrintValues(std::FILE* stream, std::u16string_view format,
+                    std::initializer_list<Dtk_FormatValue> values) {
+  const std::string text = dtk_FormatValues(Dtk_string(format).ToUtf8(), values);
+  const bool isWritten = std::fwrite(text.data(), 1, text.size(), stream) == text.size();
+  return isWritten ? static_cast<int>(text.size()) : -1;
+}
+
+int dtk_sscanf(const char* text, const char* format, ...) {
+  static const locale_t kPlain = newlocale(LC_ALL_MASK, "C", nullptr);
+  const locale_t before = uselocale(kPlain);  // of this thread alone
+  std::va_list targets;
+  va_start(targets, format);
+  const int count = std::vsscanf(text, format, targets);
+  va_end(targets);
+  uselocale(before);
+  return count;
 }

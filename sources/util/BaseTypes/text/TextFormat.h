@@ -3,6 +3,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <cstdio>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -45,3 +46,14 @@ template <class... Values>
 std::string dtk_FormatText(std::string_view format, const Values&... values) {
   return dtk_FormatValues(format, {Dtk_FormatValue(values)...});
 }
+
+// The same with a format of 16-bit text, as UTF-8 into a stream. The number of bytes, or -1.
+int dtk_PrintValues(std::FILE* stream, std::u16string_view format,
+                    std::initializer_list<Dtk_FormatValue> values);
+template <class... Values>
+int dtk_fwprintf(std::FILE* stream, std::u16string_view format, const Values&... values) {
+  return dtk_PrintValues(stream, format, {Dtk_FormatValue(values)...});
+}
+
+// As sscanf, with a point for the decimal sign.
+[[gnu::format(scanf, 2, 3)]] int dtk_sscanf(const char* text, const char* format, ...);

@@ -10,6 +10,7 @@
 #include "sources/util/entities/Dtk_AxisSystem.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/entities/Dtk_Material.h"
+#include "sources/util/entities/PackedColor.h"
 #include "tests/TemporaryFolder.h"
 
 namespace {
@@ -119,6 +120,12 @@ TEST_F(AttributeSet, RefusesIndexesThatTheSessionDoesNotKnow) {
   EXPECT_EQ(m_info->SetMaterial(steel), 0);
   EXPECT_EQ(m_info->Clone()->GetMaterial(), steel);
   EXPECT_THAT(m_info->GetAllAttributeKeys(), ElementsAre("Dtk_Render"));
+}
+
+TEST_F(AttributeSet, PacksItsColorWithRedLowest) {
+  EXPECT_EQ(Dtk_GetPackedColor(m_info), 0u);
+  m_info->SetColor({.red = 0x10, .green = 0x20, .blue = 0x30});
+  EXPECT_EQ(Dtk_GetPackedColor(m_info), 0x302010u);
 }
 
 TEST_F(AttributeSet, WorksWithoutSession) {

@@ -20,7 +20,7 @@ Dtk_tab<char> BytesOf(const Dtk_Info& info) {
 
 }  // namespace
 
-TEST(Dtk_KernelDataTest, FindsTheFirstCompleteFieldOfItsLength) {
+TEST(Dtk_KernelDataTest, FindsTheFirstCompleteFieldIfItIsLongEnough) {
   const struct {
     Dtk_tab<char> bytes;
     std::optional<int32_t> value;  // under key 5
@@ -28,13 +28,32 @@ TEST(Dtk_KernelDataTest, FindsTheFirstCompleteFieldOfItsLength) {
                {{5, 4, 42, 0, 0, 0}, 42},
                {{6, 4, 42, 0, 0, 0}, {}},
                {{7, 0, 5, 4, 42, 0, 0, 0, 5, 4, 43, 0, 0, 0}, 42},
-               {{5, 8, 42, 0, 0, 0, 0, 0, 0, 0}, {}},
+               {{5, 8, 42, 0, 0, 0, 0, 0, 0, 0}, 42},
+               {{5, 2, 42, 0, 7, 0}, {}},
                {{5, 4, 42, 0}, {}},
                {{5}, {}},
                {{7, -2, 5, 4, 42, 0, 0, 0}, {}}};
   for (const auto& [bytes, value] : cases)
     EXPECT_EQ(Dtk_KernelData(*InfoWith(bytes)).GetField<int32_t>(5), value)
         << testing::PrintToString(std::vector<char>(bytes.begin(), bytes.end()));
+}
+
+TEST(Dtk_KernelDataTest, TheIndexKnowsTheLastFieldOfAKey) {
+  Dtk_KernelData data(*InfoWith({5, 4, 42, 0, 0, 0, 7, 0, 5, 4, 7, 0, 0, 0}));
+  data.BuildFieldIndex();
+  EXPECT_EQ(data.GetField<int32_t>(5), 7);
+  EXPECT_EQ(data.GetField<int32_t>(6), std::nullopt);
+  data.SetField(200, 9);
+  EXPECT_EQ(data.GetField<int32_t>(200), 9);
+}
+
+TEST(Dtk_KernelDataTest, ABlockIsNoLongerThanTheBytesThatAreLeft) {
+  const char bytes[] = {2, 0, 0, 0, 'a', 'b', -1, -1, -1, -1, 2, 0, 0, 0, 'c'};
+  std::span<const char> rest = bytes;
+  EXPECT_EQ(DtkXt_ReadSizedBlock(rest).value().back(), 'b');
+  EXPECT_TRUE(DtkXt_ReadSizedBlock(rest).value().empty());
+  EXPECT_FALSE(DtkXt_ReadSizedBlock(rest));
+  EXPECT_EQ(rest.size(), 5u);
 }
 
 TEST(Dtk_KernelDataTest, SetsFieldsWithoutHarmToOthers) {

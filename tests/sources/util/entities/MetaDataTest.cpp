@@ -39,7 +39,7 @@ TEST(MetaData, SurvivesTheAttributeSet) {
       EXPECT_EQ(read[i]->GetTitle().Units(), items[i]->GetTitle().Units());
       EXPECT_EQ(read[i]->GetValue().Units(), items[i]->GetValue().Units());
       EXPECT_EQ(read[i]->GetType().Units(), items[i]->GetType().Units());
-      EXPECT_EQ(read[i]->GetUnits(), items[i]->GetUnits());
+      EXPECT_EQ(read[i]->GetUnitsText(), items[i]->GetUnitsText());
       EXPECT_EQ(read[i]->GetCategory().Units(), items[i]->GetCategory().Units());
       EXPECT_EQ(read[i]->GetMetaDataType(), MetaDataTypeEnum::Unknown);
     }
@@ -62,7 +62,9 @@ TEST(MetaData, IsStoredAsFieldsWithTheirLengths) {
 TEST(MetaData, SplitsFormulas) {
   const Dtk_MetaDataPtr item =
       Dtk_MetaData::CreateMetaData(MetaDataTypeEnum::TypeParameter, "", "", "");
-  EXPECT_FALSE(item->GetFormula());
+  EXPECT_EQ(item->GetFormula().status, -33);
+  EXPECT_EQ(item->GetUnits().status, -1009);
+  EXPECT_EQ(item->GetUnitsText(), u"None");
   item->SetFormula(
       {.formula = "a@b", .estimatedValue = "1@5", .title = "sum", .resultType = "REAL"});
   EXPECT_EQ(item->GetType(), "FORMULA@REAL");
@@ -81,11 +83,11 @@ TEST(MetaData, SplitsFormulas) {
   for (const auto& expected : cases) {
     item->SetType(expected.type);
     item->SetValue(expected.value);
-    const Dtk_Formula formula = item->GetFormula().value();
+    const Dtk_Formula formula = item->GetFormula().value;
     EXPECT_EQ(formula.formula, expected.formula);
     EXPECT_EQ(formula.estimatedValue, expected.estimate);
     EXPECT_EQ(formula.resultType, expected.resultType);
-    EXPECT_EQ(item->GetEstimate().value, expected.formula);
+    EXPECT_EQ(item->GetValue(Dtk_MetaData::WithEstimate()).value, expected.formula);
   }
 }
 

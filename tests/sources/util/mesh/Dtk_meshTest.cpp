@@ -46,43 +46,47 @@ TEST(Dtk_mesh, KeepsItsFieldsWhenTheFormatChanges) {
     return std::vector(mesh->GetVertexBuffer().begin(), mesh->GetVertexBuffer().end());
   };
   const auto all = bytes();
-  const Dtk_MeshVertex before = mesh->GetVertex(99);
+  const Dtk_MeshVertex before = mesh->GetVertexData(99);
 
   mesh->SetVertexFormat(33 | kColor | kExtraPair);  // without normals and texture
   EXPECT_EQ(mesh->GetNumVertices(), 100u);
   const auto some = bytes();
   mesh->SetVertexFormat(63);
   EXPECT_NE(bytes(), all);
-  EXPECT_EQ(mesh->GetVertexNormal(99).Norm(), 0);
-  EXPECT_EQ(mesh->GetVertex(99).color, before.color);
-  EXPECT_EQ(mesh->GetVertex(99).extraSecond, before.extraSecond);
+  EXPECT_EQ(mesh->GetNormal(99).Norm(), 0);
+  EXPECT_EQ(mesh->GetVertexData(99).color, before.color);
+  EXPECT_EQ(mesh->GetVertexData(99).extraSecond, before.extraSecond);
   mesh->SetVertexFormat(33 | kColor | kExtraPair);
   EXPECT_EQ(bytes(), some);
 
   mesh->SetVertexFormat(1);
-  EXPECT_EQ(mesh->GetVertexPosition(99).x, static_cast<float>(before.position.x));
+  EXPECT_EQ(mesh->GetVertex(99).x, static_cast<float>(before.position.x));
   mesh->SetVertexFormat(0);  // would leave nothing to count by
   EXPECT_EQ(mesh->GetVertexFormat(), 1u);
   mesh->SetVertexFormat(5);
-  EXPECT_TRUE(mesh->GetVertex(0).color.IsUndefined());
+  EXPECT_TRUE(mesh->GetVertexData(0).color.IsUndefined());
 }
 
 TEST(Dtk_mesh, StoresColoursAsBytes) {
   const Dtk_meshPtr mesh = Dtk_mesh::Create(kPosition | kColor);
   mesh->AddVertex({.color = {255, 0, 128, -1, 7}});
   mesh->AddVertex({.color = {300, 1, 2, 3}});
-  EXPECT_EQ(mesh->GetVertex(0).color, (Dtk_RGB{255, 0, 128, -1}));
-  EXPECT_EQ(mesh->GetVertex(1).color, (Dtk_RGB{44, 1, 2, 3}));
+  EXPECT_EQ(mesh->GetVertexData(0).color, (Dtk_RGB{255, 0, 128, -1}));
+  EXPECT_EQ(mesh->GetVertexData(1).color, (Dtk_RGB{44, 1, 2, 3}));
 }
 
-TEST(Dtk_mesh, SaysWhatItCannotWrite) {
+TEST(Dtk_mesh, SaysWhatItCannotReadOrWrite) {
   const Dtk_meshPtr mesh = Dtk_mesh::Create(kPosition | kTexture);
   mesh->AddVertex({});
-  EXPECT_EQ(mesh->SetVertexNormal(0, {1, 0, 0}), Dtk_MeshAnswer::kNoSuchField);
+  EXPECT_EQ(mesh->SetVertexNormal(0, {1, 0, 0}), Dtk_MeshAnswer::kDone);
+  EXPECT_EQ(mesh->SetVertexNormal(1, {1, 0, 0}), Dtk_MeshAnswer::kNoSuchVertex);
+  EXPECT_EQ(mesh->GetVertexNormal(0).status, 2);
+  EXPECT_EQ(mesh->GetVertexPosition(1).status, 1);
+  EXPECT_EQ(mesh->GetTextureCoordinates(0).status, 0);
   EXPECT_EQ(mesh->SetVertexColor(0, {}), Dtk_MeshAnswer::kNoSuchField);
   EXPECT_EQ(mesh->SetVertexPosition(1, {}), Dtk_MeshAnswer::kNoSuchVertex);
-  EXPECT_EQ(mesh->SetVertex(1, {}), Dtk_MeshAnswer::kNoSuchVertex);
-  EXPECT_EQ(mesh->GetVertexPosition(1), Dtk_pnt());
+  EXPECT_EQ(mesh->SetVertexData(1, {}), Dtk_MeshAnswer::kNoSuchVertex);
+  EXPECT_EQ(mesh->GetVertex(1), Dtk_pnt());
   EXPECT_FALSE(mesh->GetMeshFace(0));
 
   EXPECT_EQ(mesh->SetTextureCoordinates(0, 5e-9f, -5e-9f), Dtk_MeshAnswer::kDone);
@@ -123,7 +127,7 @@ TEST(Dtk_mesh, IsForgottenByFacesThatOutliveIt) {
   EXPECT_EQ(face->GetMesh(), nullptr);
   EXPECT_EQ(face->GetTriangleNormal(0).Norm(), 0);
   EXPECT_EQ(face->GetBoundingBox().status, 1);
-  EXPECT_FALSE(face->AddPolygon({0, 1, 2}));
+  EXPECT_EQ(face->AddPolygon({0, 1, 2}), 1);
 }
 
 // Each matrix by its axes; how it changes volumes is its determinant.
@@ -144,7 +148,7 @@ TEST(Dtk_mesh, KeepsItsOutsideWhereverItMoves) {
     const Dtk_mesh_facePtr face = moved->GetMeshFace(0);
     for (size_t i = 0; i < 12; ++i)
       for (const uint32_t corner : face->GetTriangleIndices(i))
-        EXPECT_TRUE(moved->GetVertexNormal(corner).IsEqual(face->GetTriangleNormal(i), 1e-6));
+        EXPECT_TRUE(moved->GetNormal(corner).IsEqual(face->GetTriangleNormal(i), 1e-6));
   }
 }
 
@@ -170,9 +174,9 @@ TEST(Dtk_mesh, MovesTheAttributesOfItsFaces) {
   const Dtk_meshPtr mesh = Dtk_mesh::Create(3);
   mesh->AddVertex({.normal = {1, 0, 0}});
   const Dtk_mesh_facePtr face = mesh->AddMeshFace();
-  EXPECT_EQ(mesh->GetVertexNormal(0, *face), Dtk_dir(1, 0, 0));
+  EXPECT_EQ(*mesh->GetVertexNormal(0, face.get()), Dtk_dir(1, 0, 0));
   face->SetNormalAttribute({0, 0, 1});
-  EXPECT_EQ(mesh->GetVertexNormal(0, *face), Dtk_dir(0, 0, 1));
+  EXPECT_EQ(*mesh->GetVertexNormal(0, face.get()), Dtk_dir(0, 0, 1));
   face->SetCylinderData({{0, 0, 1}, {1, 0, 0}, 2});
 
   mesh->Transform(Dtk_transfo({0, 10, 0}, {0, 0, 10}, {10, 0, 0}, {0, 0, 5}));

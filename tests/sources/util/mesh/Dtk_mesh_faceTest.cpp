@@ -17,13 +17,13 @@ class MeshFace : public testing::Test {
 TEST_F(MeshFace, RefusesElementsThatCannotBe) {
   const Dtk_MeshVertexData four{.positions = Dtk_tab<Dtk_pnt>(4)};
   const Dtk_MeshVertexData two{.positions = Dtk_tab<Dtk_pnt>(2)};
-  EXPECT_FALSE(m_face->AddTriangles({0, 1, 2, 3}));
-  EXPECT_FALSE(m_face->AddTrianglesWithVertices({0, 1, 2, 3, 0, 1, 2}, four));
-  EXPECT_FALSE(m_face->AddPolygon({0, 1}));
-  EXPECT_FALSE(m_face->AddPolygonWithVertices({0, 1, 2}, two));
-  EXPECT_FALSE(m_face->AddTriangleStrip({0, 1}));
-  EXPECT_FALSE(m_face->AddTriangleFanWithVertices({0, 1}, four));
-  EXPECT_FALSE(m_face->AddPolygonWithHolesAndVertices({{0, 1, 0}}, two));
+  EXPECT_EQ(m_face->AddTriangles({0, 1, 2, 3}), 1);
+  EXPECT_EQ(m_face->AddTrianglesWithVertices({0, 1, 2, 3, 0, 1, 2}, four), 1);
+  EXPECT_EQ(m_face->AddPolygon({0, 1}), 1);
+  EXPECT_EQ(m_face->AddPolygonWithVertices({0, 1, 2}, two), 1);
+  EXPECT_EQ(m_face->AddTriangleStrip({0, 1}), 1);
+  EXPECT_EQ(m_face->AddTriangleFanWithVertices({0, 1}, four), 1);
+  EXPECT_EQ(m_face->AddPolygonWithHolesAndVertices({{0, 1, 0}}, two), 1);
   EXPECT_EQ(m_face->GetNumPrimitives(), 0u);
   EXPECT_EQ(m_mesh->GetNumVertices(), 0u);
   m_face->AddPolyline({0});
@@ -33,19 +33,19 @@ TEST_F(MeshFace, RefusesElementsThatCannotBe) {
 TEST_F(MeshFace, CountsNewVerticesFromTheLastOne) {
   m_face->AddVertices({.positions = Dtk_tab<Dtk_pnt>(10)});
   const Dtk_MeshVertexData four{.positions = {{1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}}};
-  EXPECT_TRUE(m_face->AddTrianglesWithVertices({0, 1, 2, 2, 1, 3}, four));
-  EXPECT_TRUE(m_face->AddPolygonWithVertices({0, 1, 2, 3}, four));
-  EXPECT_TRUE(m_face->AddPolygonWithHolesAndVertices({{0, 1, 2}, {1, 2, 3}}, four));
-  EXPECT_TRUE(m_face->AddPolylineWithVertices({3, 0}, four));
-  EXPECT_TRUE(m_face->AddPointsWithVertices({1}, four));
-  EXPECT_TRUE(m_face->AddPolygonsWithHolesAndVertices({{{0, 1, 2}}, {{1, 2, 3}}}, four));
+  EXPECT_EQ(m_face->AddTrianglesWithVertices({0, 1, 2, 2, 1, 3}, four), 0);
+  EXPECT_EQ(m_face->AddPolygonWithVertices({0, 1, 2, 3}, four), 0);
+  EXPECT_EQ(m_face->AddPolygonWithHolesAndVertices({{0, 1, 2}, {1, 2, 3}}, four), 0);
+  EXPECT_EQ(m_face->AddPolylineWithVertices({3, 0}, four), 0);
+  EXPECT_EQ(m_face->AddPointsWithVertices({1}, four), 0);
+  EXPECT_EQ(m_face->AddPolygonsWithHolesAndVertices({{{0, 1, 2}}, {{1, 2, 3}}}, four), 0);
   EXPECT_THAT(m_face->GetPolygonsWithHoles()[2][0], ElementsAre(31, 32, 33));
   EXPECT_THAT(m_face->GetTriangles(), ElementsAre(10, 11, 12, 12, 11, 13));
   EXPECT_THAT(m_face->GetPolygons()[0], ElementsAre(14, 15, 16, 17));
   EXPECT_THAT(m_face->GetPolygonsWithHoles()[0][1], ElementsAre(19, 20, 21));
   EXPECT_THAT(m_face->GetPolylines()[0], ElementsAre(25, 22));
   EXPECT_THAT(m_face->GetPoints(), ElementsAre(27));
-  EXPECT_EQ(m_mesh->GetVertexPosition(27).x, 2);
+  EXPECT_EQ(m_mesh->GetVertex(27).x, 2);
 }
 
 TEST_F(MeshFace, TakesTheElementsOfAnother) {
@@ -129,6 +129,20 @@ TEST_F(MeshFace, MakesAnAttributeSetWhenItNeedsOne) {
   EXPECT_EQ(m_face->GetName(), "Top");
   EXPECT_EQ(m_face->GetTypeAttribute(), 4);
   EXPECT_EQ(m_face->GetNormalAttribute(), Dtk_dir(0, 1, 0));
+}
+
+TEST_F(MeshFace, JoinsAnotherMeshAsACopy) {
+  m_face->AddTriangleFan({0, 1, 2, 3});
+  const Dtk_meshPtr other = Dtk_mesh::Create(1);
+  EXPECT_EQ(other->AddMeshFace(new Dtk_mesh_face(*m_face, *other, 10)), 0);
+  EXPECT_EQ(other->AddMeshFace(nullptr), 1);
+  ASSERT_EQ(other->GetNumMeshFaces(), 1u);
+
+  Dtk_IndexTab triangles;
+  EXPECT_EQ(other->GetMeshFace(0)->FansToTriangles(triangles), 0);
+  EXPECT_EQ(other->GetMeshFace(0)->PolygonsWithHolesToTriangles(triangles), 1);
+  EXPECT_THAT(triangles, ElementsAre(10, 11, 12, 10, 12, 13));
+  EXPECT_EQ(other->GetMeshFace(0)->GetTriangleFans().Count(), 1u);
 }
 
 }  // namespace

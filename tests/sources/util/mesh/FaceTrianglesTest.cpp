@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
+#include "sources/util/mesh/GridTriangulation.h"
+#include "sources/util/mesh/PolygonTriangulation.h"
 #include "tests/sources/util/mesh/PolygonShapes.h"
 
 namespace {
@@ -26,9 +30,9 @@ struct LoopMesh {
     double area = 0;
     for (size_t i = 0; i < face->GetNumTriangles(); ++i) {
       const auto [a, b, c] = face->GetTriangleIndices(i);
-      const Dtk_pnt corner = mesh->GetVertexPosition(a);
-      const double part = 0.5 * (mesh->GetVertexPosition(b) - corner)
-                                    .CrossProduct(mesh->GetVertexPosition(c) - corner)
+      const Dtk_pnt corner = mesh->GetVertex(a);
+      const double part = 0.5 * (mesh->GetVertex(b) - corner)
+                                    .CrossProduct(mesh->GetVertex(c) - corner)
                                     .DotProduct(normal);
       EXPECT_GT(part, 0);
       area += part;
@@ -65,7 +69,7 @@ TEST(FaceTriangles, ConvexPolygonsGetACentre) {
   face->ConvertAllToTriangles();
   EXPECT_EQ(face->GetTriangles(), (Dtk_IndexTab{0, 1, 2, 4, 0, 1, 4, 1, 2, 4, 2, 3, 4, 3, 0}));
   ASSERT_EQ(mesh->GetNumVertices(), 5u);
-  const Dtk_MeshVertex centre = mesh->GetVertex(4);
+  const Dtk_MeshVertex centre = mesh->GetVertexData(4);
   EXPECT_EQ(centre.position, (Dtk_pnt{2, 3, 0}));
   EXPECT_EQ(centre.normal, (Dtk_dir{2, 0, 1}));
   EXPECT_EQ(centre.color, (Dtk_RGB{150, 7, 0}));
@@ -133,7 +137,7 @@ TEST(FaceTriangles, PolygonsWithHolesGetFlatNormals) {
     EXPECT_EQ(plate.face->GetNumTriangles(), 104u);
     EXPECT_EQ(plate.mesh->GetNumVertices(), 104u);
     for (size_t i = 0; i < plate.mesh->GetNumVertices(); ++i)
-      EXPECT_TRUE(plate.mesh->GetVertexNormal(i).IsEqual(placement.Normal(), 1e-6));
+      EXPECT_TRUE(plate.mesh->GetNormal(i).IsEqual(placement.Normal(), 1e-6));
   }
 }
 
@@ -143,8 +147,8 @@ TEST(FaceTriangles, CrossingEdgesGetAVertex) {
   Dtk_TriangulatePolygon(eight.loops, *eight.mesh, triangles);
   eight.face->AddTriangles(triangles);
   ASSERT_EQ(eight.mesh->GetNumVertices(), 5u);
-  EXPECT_EQ(eight.mesh->GetVertexPosition(4), (Dtk_pnt{0.75, 0.75, 0}));
-  EXPECT_EQ(eight.mesh->GetVertexNormal(4), Dtk_dir(0, 0, -1));
+  EXPECT_EQ(eight.mesh->GetVertex(4), (Dtk_pnt{0.75, 0.75, 0}));
+  EXPECT_EQ(eight.mesh->GetNormal(4), Dtk_dir(0, 0, -1));
   EXPECT_NEAR(eight.Area({0, 0, -1}), 3.75, 1e-8);
 }
 
@@ -153,6 +157,69 @@ TEST(FaceTriangles, DegenerateOnesAreKnown) {
   EXPECT_FALSE(Pdtk_IsNonDegenerateTriangle({0, 1, 2}, *points.mesh));
   EXPECT_FALSE(Pdtk_IsNonDegenerateTriangle({0, 3, 3}, *points.mesh));
   EXPECT_TRUE(Pdtk_IsNonDegenerateTriangle({0, 1, 3}, *points.mesh));
+}
+
+TEST(FaceTriangles, TheGridAnswersWhereItIsRight) {
+  using enum Dtk_Triangulator;
+  const Loop ell{{0, 0}, {20, 0}, {20, 10}, {10, 10}, {10, 20}, {0, 20}};
+  const struct {
+    const char* name;
+    std::vector<Loop> loops;
+    Dtk_Triangulator answering;
+  } cases[] = {
+      {"L", {ell}, kGrid},
+      {"L in a tilted plane", Placement{{0, 0.6, 0.8}, {-1, 0, 0}, {5, -70, 3}}.Move({ell}), kGrid},
+      {"square with a hole", {Rectangle(-5, -5, 10, 10), Rectangle(-2, -1, 3, 3)}, kGrid},
+      {"round hole", {Rectangle(0, 0, 40, 40), Circle(20, 20, 10, 24)}, kGrid},
+      {"thin plate with a hole", {Rectangle(0, 0, 1000, 2), Rectangle(500, 0.5, 1, 1)}, kExact},
+      {"small circle", {Circle(0, 0, 0.5, 100)}, kExact},
+      {"flat corner", {{{0, 0}, {1, 0}, {2, 0}, {2, 2}, {1, 1}, {0, 2}}}, kExact},
+      {"beyond the grid", Placement{.size = 1e6}.Move({ell}), kExact},
+      {"many corners", {Circle(0, 0, 1000, 1001)}, kExact},
+  };
+  for (const auto& [name, loops, answering] : cases) {
+    const LoopMesh subject(loops);
+    Dtk_IndexTab triangles;
+    EXPECT_EQ(Dtk_TriangulatePolygon(subject.loops, *subject.mesh, triangles), answering) << name;
+    subject.face->AddTriangles(triangles);
+    const Dtk_dir outline = AreaVector(loops[0]);
+    const double area = outline.Norm() - (loops.size() > 1 ? AreaVector(loops[1]).Norm() : 0);
+    EXPECT_NEAR(subject.Area(outline.GetNormalized()) / area, 1, 1e-9) << name;
+  }
+}
+
+TEST(FaceTriangles, StarsAreCoveredWhicheverAnswers) {
+  std::mt19937 random(3);
+  std::map<Dtk_Triangulator, int> answers;
+  for (int i = 0; i < 60; ++i) {
+    const std::vector<Loop> star = Placement{.size = 100}.Move({Star(80, random)});
+    const LoopMesh subject(star);
+    Dtk_IndexTab triangles;
+    ++answers[Dtk_TriangulatePolygon(subject.loops, *subject.mesh, triangles)];
+    subject.face->AddTriangles(triangles);
+    EXPECT_NEAR(subject.Area({0, 0, 1}) / AreaVector(star[0]).Norm(), 1, 1e-6);
+  }
+  EXPECT_GT(answers[Dtk_Triangulator::kGrid], 30);
+  EXPECT_GT(answers[Dtk_Triangulator::kExact], 0);
+}
+
+TEST(FaceTriangles, ACandidateCutsTheEdgeOfAHole) {
+  const LoopMesh corners({{{0, 0, 0}, {8, 0, 8}, {2, -4, 0}, {2, 4, 0}}});
+  Dtk_PolygonTriangulator graph;
+  for (int32_t i = 0; i < 4; ++i) {
+    const Dtk_pnt p = corners.mesh->GetVertex(i);
+    graph.AddNode({Dtk_ToTriangulationGrid(p.x + 1), Dtk_ToTriangulationGrid(p.y + 5), i});
+  }
+  constexpr int kHole = 2;
+  graph.AddEdge(0, 1, kHole);
+  graph.InsertEdge(2, 3);
+  ASSERT_EQ(graph.GetNodes().size(), 5u);
+  EXPECT_EQ(graph.GetNodes()[4].meshIndex, -1);
+  for (int node = 0; node < 4; ++node) EXPECT_NE(graph.FindEdge(node, 4), graph.kNone);
+  EXPECT_EQ(graph.FindEdge(0, 1), graph.kNone);
+  EXPECT_TRUE(Pdtk_GetSteinerPointPosition(graph, *corners.mesh, -1)->IsEqual({2, 0, 2}, 1e-9));
+  EXPECT_EQ(Pdtk_GetSteinerPointPosition(graph, *corners.mesh, 1).status, -1);
+  EXPECT_EQ(Dtk_FromTriangulationGrid(Dtk_ToTriangulationGrid(-1)), -0.99951171875);
 }
 
 }  // namespace

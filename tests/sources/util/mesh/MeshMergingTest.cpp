@@ -62,9 +62,9 @@ TEST(MeshMerging, AppendsACopy) {
   target->Append(*source);
   EXPECT_EQ(target->GetVertexFormat(), 5u);
   EXPECT_EQ(target->GetNumVertices(), 14u);
-  EXPECT_TRUE(target->GetVertex(9).color.IsUndefined());
-  EXPECT_EQ(target->GetVertexPosition(9), (Dtk_pnt{1, 2, 3}));
-  EXPECT_EQ(target->GetVertex(13).color.red, 3);
+  EXPECT_TRUE(target->GetVertexData(9).color.IsUndefined());
+  EXPECT_EQ(target->GetVertex(9), (Dtk_pnt{1, 2, 3}));
+  EXPECT_EQ(target->GetVertexData(13).color.red, 3);
   const Dtk_mesh_facePtr copy = target->GetMeshFace(0);
   EXPECT_THAT(copy->GetTriangles(), ElementsAre(10, 11, 12));
   EXPECT_THAT(copy->GetPolygonsWithHoles()[0][1], ElementsAre(11, 12, 13));

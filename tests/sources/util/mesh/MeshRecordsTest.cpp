@@ -44,4 +44,10 @@ TEST(MeshRecords, PointsOnALine) {
   EXPECT_FALSE(dtk_ArePointsCollinear({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
 }
 
+TEST(Dtk_MeshPolyline, IsAnObjectAndNothingMore) {
+  const Dtk_SmartPtr<Dtk_MeshPolyline> polyline = new Dtk_MeshPolyline;
+  EXPECT_TRUE(polyline->IsOfType(DTK_TYPE_OBJECT));
+  EXPECT_FALSE(polyline->IsOfType(DTK_TYPE_MESH));
+}
+
 }  // namespace

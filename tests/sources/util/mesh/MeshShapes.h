@@ -31,9 +31,8 @@ inline double SignedVolume(const Dtk_mesh& mesh) {
   for (const auto& face : mesh.GetMeshFaces())
     for (size_t i = 0; i < face->GetNumTriangles(); ++i) {
       const auto [a, b, c] = face->GetTriangleIndices(i);
-      volume += Dtk_dir::TripleProduct(Dtk_dir(mesh.GetVertexPosition(a)),
-                                       Dtk_dir(mesh.GetVertexPosition(b)),
-                                       Dtk_dir(mesh.GetVertexPosition(c))) /
+      volume += Dtk_dir::TripleProduct(Dtk_dir(mesh.GetVertex(a)), Dtk_dir(mesh.GetVertex(b)),
+                                       Dtk_dir(mesh.GetVertex(c))) /
                 6;
     }
   return volume;

@@ -110,8 +110,8 @@ TEST(VertexNormals, AreTheSameWhereVerticesLieTogether) {
   mesh->ComputeVertexNormals();
   EXPECT_EQ(mesh->GetVertexFormat(), 33u | kColor | kNormal);
   for (size_t i = 0; i < mesh->GetNumVertices(); ++i) {
-    EXPECT_TRUE(mesh->GetVertexNormal(i).IsEqual(mesh->GetVertexPosition(i), 1e-6));
-    EXPECT_EQ(mesh->GetVertex(i).color, (Dtk_RGB{1, 2, 3}));
+    EXPECT_TRUE(mesh->GetNormal(i).IsEqual(mesh->GetVertex(i), 1e-6));
+    EXPECT_EQ(mesh->GetVertexData(i).color, (Dtk_RGB{1, 2, 3}));
   }
 }
 
@@ -123,8 +123,8 @@ TEST(TextureCoordinates, LieAcrossTheNormal) {
   EXPECT_TRUE(mesh->ComputeTextureCoordinates());
   const float expected[][2] = {{0.5f, 1}, {0.25f, 1}, {0.25f, 0.5f}};
   for (size_t i = 0; i < 3; ++i) {
-    EXPECT_EQ(mesh->GetVertex(i).u, expected[i][0]);
-    EXPECT_EQ(mesh->GetVertex(i).v, expected[i][1]);
+    EXPECT_EQ(mesh->GetVertexData(i).u, expected[i][0]);
+    EXPECT_EQ(mesh->GetVertexData(i).v, expected[i][1]);
   }
   EXPECT_FALSE(Dtk_mesh::Create(1)->ComputeTextureCoordinates());
 }

@@ -33,7 +33,7 @@ TEST(FilePaths, PartsOfAPath) {
       {"", "", "", "", ""},
   };
   for (const auto& c : cases) {
-    const Dtk_PathParts parts = dtk_SplitPath(c.path);
+    const Dtk_PathParts parts = Dtk_string(c.path).SplitPath();
     EXPECT_EQ(parts.drive, c.drive) << c.path;
     EXPECT_EQ(parts.directory, c.directory) << c.path;
     EXPECT_EQ(parts.name, c.name) << c.path;

@@ -147,4 +147,14 @@ TEST(Matrix3, SolvesThreeEquations) {
   EXPECT_FALSE(dtk_Solve3x3({{1, 2, 3}, {1, 2, 3}, {0, 0, 1}}, solution));
 }
 
+TEST(Dtk_matrix, InvertsWithoutExchangeOfRowsOnlyWhereThatWorks) {
+  Dtk_matrix swap(2, 2);
+  swap(0, 1) = swap(1, 0) = 1;
+  EXPECT_FALSE(swap.Invert(Dtk_matrix::Rows::kInTheirOrder));
+  swap(0, 0) = 2;
+  Dtk_matrix inverse = swap;
+  ASSERT_TRUE(inverse.Invert(Dtk_matrix::Rows::kInTheirOrder));
+  EXPECT_EQ(inverse * swap * Dtk_matrix::Identity(2, 3), Dtk_matrix::Identity(2, 3));
+}
+
 }  // namespace

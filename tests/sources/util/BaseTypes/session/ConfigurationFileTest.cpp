@@ -43,9 +43,9 @@ TEST(ConfigurationFile, SetsJustWhatItNames) {
   expected.MESH = 2;
 
   Dtk_Configuration read;
-  EXPECT_EQ(dtk_ReadConfigurationFile(folder / "conf", read), 0);
+  EXPECT_EQ(ApplyConfigurationFile(folder / "conf", read), 0);
   EXPECT_TRUE(read == expected);
-  EXPECT_EQ(dtk_ReadConfigurationFile(folder / "missing", read), -13);
+  EXPECT_EQ(ApplyConfigurationFile(folder / "missing", read), -13);
   EXPECT_TRUE(read == expected);
 }
 
@@ -57,7 +57,7 @@ TEST(ConfigurationFile, KeepsDeveloperSettingsAsTheyStand) {
                                     "LONG="
                                  << std::string(5000, 'x') << "\nFLAG\n";
   Dtk_Configuration read;
-  EXPECT_EQ(dtk_ReadConfigurationFile(folder / "conf", read), 0);
+  EXPECT_EQ(ApplyConfigurationFile(folder / "conf", read), 0);
   EXPECT_THAT(read.developerSettings,
               ElementsAre(Pair("QUOTED", "two words"), Pair("PLAIN", "two"),
                           Pair("LONG", std::string(5000, 'x')), Pair("FLAG", "")));

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/BaseTypes/session/FormatNames.h"
 #include "tests/TemporaryFolder.h"
 
@@ -56,12 +57,12 @@ TEST(InputFormats, GoByExtensionAndContent) {
 }
 
 TEST(InputFormats, HaveIndicesAndNames) {
-  EXPECT_EQ(Dtk_GetFormatIndex("pin.stp"), 9);
+  EXPECT_EQ(Dtk_API::GetFormatIndex("pin.stp"), 9);
   EXPECT_EQ(Dtk_GetFormatName(9), "STEP");
   EXPECT_EQ(Dtk_GetFileTypeOfFormat(9), 50);
-  EXPECT_EQ(Dtk_GetFormatIndex("frame.sdnf"), 40);
+  EXPECT_EQ(Dtk_API::GetFormatIndex("frame.sdnf"), 40);
   EXPECT_EQ(Dtk_GetFileTypeOfFormat(40), 94);
-  EXPECT_EQ(Dtk_GetFormatIndex("pin.txt"), 50);
+  EXPECT_EQ(Dtk_API::GetFormatIndex("pin.txt"), 50);
   EXPECT_EQ(Dtk_GetFormatName(12), "UnknownFormat");
 }
 

@@ -13,8 +13,6 @@
 
 namespace {
 
-using Form = ReadingDispatch::Form;
-
 constexpr int kStep = 9;
 
 class StepDocument : public DocumentComponent {
@@ -60,53 +58,58 @@ class Reading : public testing::Test {
  protected:
   void SetUp() override {
     ASSERT_EQ(Dtk_API::StartAPI(m_folder.Path().string()), 0);
-    m_reading = &Dtk_API::GetAPI()->GetReadingDispatch();
+    m_reading = Dtk_API::GetAPI();
     std::ofstream(m_folder / "pin.stp") << "ISO-10303-21;";
     std::ofstream(m_folder / "empty.stp");
   }
   void TearDown() override { Dtk_API::StopAPI(false); }
 
   TemporaryFolder m_folder;
-  ReadingDispatch* m_reading = nullptr;
+  Dtk_API* m_reading = nullptr;
 };
 
 TEST_F(Reading, TellsWhyNoReaderWasAsked) {
   const std::pair<const char*, int> cases[] = {
       {"missing.stp", -28}, {"empty.stp", -34}, {"pin.stp", -29}};
   for (const auto& [name, status] : cases) {
-    EXPECT_EQ(m_reading->TestFile(Form::kA, m_folder / name, 0), status) << name;
-    EXPECT_EQ(m_reading->OpenInputFile(Form::kA, m_folder / name).status, status) << name;
+    EXPECT_EQ(m_reading->TestFileA(m_folder / name, 0), status) << name;
+    EXPECT_EQ(m_reading->OpenInputFile(m_folder / name).status, status) << name;
   }
-  EXPECT_EQ(m_reading->BeginComponent(Form::kA, nullptr).status, -1003);
-  EXPECT_EQ(m_reading->BeginComponent(Form::kA, new StepDocument(1)).status, -29);
+  EXPECT_EQ(m_reading->BeginComponent(nullptr).status, -1003);
+  EXPECT_EQ(m_reading->BeginComponent(new StepDocument(1)).status, -29);
 }
 
 TEST_F(Reading, AsksTheReaderOfTheFormat) {
   StepReader reader;
   const Dtk_ReaderModuleEntry entry(kStep, reader);
-  EXPECT_EQ(m_reading->TestFile(Form::kB, m_folder / "pin.stp", 17), 17);
-  const auto document = m_reading->OpenInputFile(Form::kA, m_folder / "pin.stp");
+  EXPECT_EQ(m_reading->TestFileB(m_folder / "pin.stp", 17), 17);
+  const auto document = m_reading->OpenInputFile(m_folder / "pin.stp");
   ASSERT_TRUE(document);
   const Dtk_LogData& log = Dtk_API::GetAPI()->GetLog().Data();
   EXPECT_EQ(log.m_InputFormat, "STEP");
 
-  EXPECT_TRUE(m_reading->BeginComponent(Form::kA, *document));
+  EXPECT_TRUE(m_reading->BeginComponent(*document));
   EXPECT_EQ(m_reading->CurrentComponent(), 5);
   EXPECT_EQ(log.m_ComponentStatus.at(5), 0);
-  EXPECT_EQ(m_reading->BeginComponent(Form::kA, new StepDocument(6)).status, -35);
+  EXPECT_EQ(m_reading->BeginComponent(new StepDocument(6)).status, -35);
   EXPECT_EQ(m_reading->ReadNodeEntities(*document, nullptr).status, -1012);
   EXPECT_EQ(m_reading->EndDocument(*document), 0);
   EXPECT_EQ(m_reading->CurrentComponent(), Dtk_Log::kNoComponent);
 
-  m_reading->Stop();
-  EXPECT_EQ(m_reading->OpenInputFile(Form::kA, m_folder / "pin.stp").status, 1);
+  EXPECT_EQ(m_reading->GetSearchEngine().inputFiles.Count(), 1u);
+  m_reading->EndRead();
+  EXPECT_TRUE(m_reading->GetSearchEngine().inputFiles.IsEmpty());
+
+  EXPECT_FALSE(Dtk_API::IsReadingStopped());
+  Dtk_API::StopCurrentReading();
+  EXPECT_EQ(m_reading->OpenInputFile(m_folder / "pin.stp").status, 1);
 }
 
 TEST_F(Reading, PrintsWhatItOpens) {
   StepReader reader;
   const Dtk_ReaderModuleEntry entry(kStep, reader);
   ASSERT_EQ(Dtk_API::GetAPI()->SetLogFile(m_folder / "log"), 0);
-  ASSERT_TRUE(m_reading->OpenInputFile(Form::kA, m_folder / "pin.stp"));
+  ASSERT_TRUE(m_reading->OpenInputFile(m_folder / "pin.stp"));
   std::ifstream file(m_folder / "log");
   EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}),
             "<DtkApiVersion>242<\\DtkApiVersion>\n<FileName>" + m_folder / "pin.stp" +
@@ -129,7 +132,7 @@ TEST_F(Reading, TakesTheEntitiesFromTheNodeWhenTheReaderHasNone) {
 TEST_F(Reading, FilesMessagesUnderTheComponent) {
   StepReader reader;
   const Dtk_ReaderModuleEntry entry(kStep, reader);
-  ASSERT_TRUE(m_reading->BeginComponent(Form::kA, new StepDocument(5)));
+  ASSERT_TRUE(m_reading->BeginComponent(new StepDocument(5)));
   dtk_ReportMessage("error", "Reading");
   dtk_ReportWarning("warning", "Reading", 1);
   dtk_ReportInfo("of the component", "Reading", 0);

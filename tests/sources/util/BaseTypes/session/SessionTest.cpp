@@ -171,12 +171,12 @@ TEST_F(Session, KeepsFolders) {
 
   API().AddSearchDirectory("parts");
   API().AddSearchDirectory("more", 1);
-  EXPECT_THAT(API().GetSearchEngine().GetDirectories(),
+  EXPECT_THAT(API().GetSearchDirectories(),
               ElementsAre(Dtk_SearchFileEngine::Directory{"parts", {}},
                           Dtk_SearchFileEngine::Directory{"more", 1}));
   EXPECT_THAT(Dtk_API::GetConfiguration().searchFolders, ElementsAre("parts", "more"));
-  API().GetSearchEngine().SetOrder(7, 9);
-  EXPECT_THAT(API().GetSearchEngine().GetOrder(), ElementsAre(0, 1, 2, 3, 4, 5, 0, 9));
+  API().SetSearchOrder(7, 9);
+  EXPECT_THAT(API().GetSearchEngine().order, ElementsAre(0, 1, 2, 3, 4, 5, 0, 9));
 }
 
 }  // namespace

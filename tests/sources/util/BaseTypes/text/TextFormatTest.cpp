@@ -77,4 +77,15 @@ TEST(TextFormat, WrongFormatsAreHarmless) {
   EXPECT_EQ(dtk_FormatText("%s %d %g %", 3, "text", 4), "3 text 4 ");
 }
 
+TEST_P(TextFormat, ScansAndPrintsWithAPoint) {
+  double number = 0;
+  int count = 0;
+  EXPECT_EQ(dtk_sscanf("2.5 x 4", "%lf x %d", &number, &count), 2);
+  char text[16] = {};
+  std::FILE* const stream = fmemopen(text, sizeof text, "w");
+  EXPECT_EQ(dtk_fwprintf(stream, u"Ø%g", number * count + 0.5), 6);
+  std::fclose(stream);
+  EXPECT_STREQ(text, "Ø10.5");
+}
+
 }  // namespace
