@@ -9,3 +9,8 @@ class Dtk_SerialFile;
 // that no reader can make fail in both directions.
 void Dtk_SerializeCurveRef(Dtk_SerialFile& file, Dtk_CurvePtr& curve);
 void Dtk_SerializeSurfaceRef(Dtk_SerialFile& file, Dtk_SurfacePtr& surface);
+
+// For geometry that its holder can't do without: a null reference fails, and whatever fails leaves
+// the handle as it is.
+void Dtk_SerializeRequiredRef(Dtk_SerialFile& file, Dtk_CurvePtr& curve);
+void Dtk_SerializeRequiredRef(Dtk_SerialFile& file, Dtk_SurfacePtr& surface);

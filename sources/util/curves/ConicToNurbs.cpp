@@ -53,19 +53,6 @@ const EvenPieces& GetEvenPieces(int segments) {
                              : made.emplace(segments, MakeEvenPieces(segments)).first->second;
 }
 
-// The points next to the seam come to lie opposite each other.
-void CloseSmoothly(Dtk_NurbsCurve& form) {
-  const size_t last = form.GetNumPoints() - 1;
-  const Dtk_pnt seam = form.GetPoint(0);
-  const Dtk_dir along = (form.GetPoint(1) - form.GetPoint(last - 1)).GetNormalized();
-  const double ahead = (form.GetPoint(1) - seam).DotProduct(along);
-  const double behind = (seam - form.GetPoint(last - 1)).DotProduct(along);
-  const Dtk_dir step = std::min(ahead, behind) * along;
-  form.SetPoint(1, seam + step);
-  form.SetPoint(last - 1, seam - step);
-  form.SetPoint(last, seam);
-}
-
 // Looks between the points that the form shares with the curve.
 bool IsNear(const Dtk_NurbsCurve& form, const Dtk_Curve& curve, int segments) {
   const std::vector<double>& parameters = GetEvenPieces(segments).parameters;
@@ -117,6 +104,18 @@ int Dtk_ConicSegmentCount(double radius, const Dtk_Range& range) {
   return magnitude < 1 ? segments : 2 * magnitude * segments;
 }
 
+void Dtk_CloseSmoothly(Dtk_NurbsCurve& form) {
+  const size_t last = form.GetNumPoints() - 1;
+  const Dtk_pnt seam = form.GetPoint(0);
+  const Dtk_dir along = (form.GetPoint(1) - form.GetPoint(last - 1)).GetNormalized();
+  const double ahead = (form.GetPoint(1) - seam).DotProduct(along);
+  const double behind = (seam - form.GetPoint(last - 1)).DotProduct(along);
+  const Dtk_dir step = std::min(ahead, behind) * along;
+  form.SetPoint(1, seam + step);
+  form.SetPoint(last - 1, seam - step);
+  form.SetPoint(last, seam);
+}
+
 Dtk_NurbsCurvePtr Dtk_InterpolateCurve(const Dtk_Curve& curve, const Dtk_Range& range,
                                        int segments) {
   const EvenPieces& pieces = GetEvenPieces(segments);
@@ -130,7 +129,7 @@ Dtk_NurbsCurvePtr Dtk_InterpolateCurve(const Dtk_Curve& curve, const Dtk_Range& 
   MapKnots(spline.knots, range.start, range.end);
   const Dtk_NurbsCurvePtr form = Dtk_NurbsCurve::Create(std::move(spline));
   const bool isWhole = curve.IsClosed() && range.Length() > curve.GetDomain()->Length() - kShortest;
-  if (form && isWhole) CloseSmoothly(*form);
+  if (form && isWhole) Dtk_CloseSmoothly(*form);
   return form;
 }
 

@@ -8,6 +8,10 @@
 // How many polynomial pieces an ellipse of that size needs over so many radians.
 int Dtk_ConicSegmentCount(double radius, const Dtk_Range& range);
 
+// The last point becomes the first, and the points next to that seam come to lie opposite each
+// other.
+void Dtk_CloseSmoothly(Dtk_NurbsCurve& form);
+
 // A polynomial curve of degree 5 through 3 n + 3 points of the given one, at the same parameters:
 // n pieces of equal length over the rising range. Where its ends meet, they do so smoothly.
 Dtk_NurbsCurvePtr Dtk_InterpolateCurve(const Dtk_Curve& curve, const Dtk_Range& range,

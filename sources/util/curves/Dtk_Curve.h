@@ -7,15 +7,13 @@
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
+#include "sources/util/curves/Dtk_Extension.h"
 #include "sources/util/entities/Dtk_Entity.h"
 
 struct Dtk_PointAndTangent {
   Dtk_pnt point;
   Dtk_dir tangent;
 };
-
-// What EvaluateDerivative gives outside the range of a NURBS curve.
-enum class Dtk_Extension { kPolynomial = 0, kTangentLine = 1 };
 
 // A curve runs from GetParamMin to GetParamMax, and GetParamMin is the larger one when it is
 // trimmed against its direction: the same arc, run backwards. Queries don't change what a curve is,

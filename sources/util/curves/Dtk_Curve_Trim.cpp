@@ -5,6 +5,7 @@
 
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/PeriodicParameter.h"
+#include "sources/util/projection/Dtk_PointProjCurve2.h"
 
 namespace {
 
@@ -35,6 +36,20 @@ Dtk_Range WayRound(Dtk_Range way, const Dtk_Range& domain, bool isFullTurn) {
   else if (way.end < way.start)
     way.start -= domain.Length();
   return way;
+}
+
+// The curve's own answer, unless the point isn't there: then its foot, where one is found.
+Dtk_Result<double> ParameterOfTrimPoint(const Dtk_Curve& curve, const Dtk_pnt& point) {
+  constexpr double kOnCurve = 0.01;
+  constexpr double kFootTolerance = 1e-4;
+  const Dtk_Result<double> own = curve.GetParameterOfPoint(point);
+  if (own && (curve.EvaluatePoint(*own).value - point).Norm() <= kOnCurve) return own;
+  Dtk_GeometricalTools::Dtk_PointProjCurve2 foot(
+      curve, point, kFootTolerance, ProjectionFlag::kWholeCurve | ProjectionFlag::kParameterU,
+      Dtk_Extension::kOffset);
+  if (foot.Projection() != dtkNoError) return own;
+  const Dtk_Range domain = curve.GetDomain().value;
+  return {dtkNoError, std::clamp(foot.m_U, domain.start, domain.end)};
 }
 
 }  // namespace
@@ -126,8 +141,8 @@ Dtk_Result<Dtk_Range> Dtk_Curve::RangeBetween(const Dtk_pnt& start, const Dtk_pn
   // The ends of a curve that almost closes: both are the vertex between them.
   if (!isClosed && distance < kClosed && IsBounded(domain)) return {dtkNoError, domain};
 
-  const Dtk_Result<double> first = GetParameterOfPoint(start);
-  const Dtk_Result<double> last = GetParameterOfPoint(end);
+  const Dtk_Result<double> first = ParameterOfTrimPoint(*this, start);
+  const Dtk_Result<double> last = ParameterOfTrimPoint(*this, end);
   for (const int status : {first.status, last.status})
     if (status != dtkNoError && status != dtkWarningDegeneratePoint) return {status};
   const Dtk_Range range{*first, *last};

@@ -137,18 +137,20 @@ Dtk_Result<Dtk_Box> Dtk_Ellipse::GetBoundingBox(bool) const {
 // Steps of one angle: a chord strays by the larger radius at most.
 Dtk_PolylinePtr Dtk_Ellipse::Discretize(int samples, double tolerance) const {
   constexpr double kMostSamples = 5000;
-  if (const Dtk_PolylinePtr kept = CopyKeptPolyline(samples, tolerance)) return kept;
+  constexpr double kFinestTolerance = 1e-7;  // below it the caller's count decides
+  if (tolerance < kFinestTolerance) return Dtk_Curve::Discretize(samples, tolerance);
+  if (const Dtk_PolylinePtr kept = CopyKeptPolyline(0, tolerance)) return kept;
   const double radius = std::max(std::abs(m_majorRadius), std::abs(m_minorRadius));
   const double start = GetParamMin(), length = GetParamMax() - start;
   double needed = 3;
   if (radius > tolerance) {
-    const double step = std::acos(1 - std::max(tolerance, 0.0) / radius);
+    const double step = std::acos(1 - tolerance / radius);
     needed = std::min(std::max(needed, std::floor(std::abs(length) / step + 1.5)), kMostSamples);
   }
-  const int count = std::max(samples, static_cast<int>(needed));
+  const int count = static_cast<int>(needed);
   Dtk_tab<Dtk_pnt> points;
   for (int i = 0; i < count; ++i)
     points.PushBack(EvaluatePoint(start + length * i / (count - 1)).value);
   KeepPolyline(Dtk_Polyline::Create(std::move(points)), tolerance);
-  return CopyKeptPolyline(samples, tolerance);
+  return CopyKeptPolyline(0, tolerance);
 }

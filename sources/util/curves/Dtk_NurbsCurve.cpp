@@ -59,14 +59,18 @@ BSpline ToSpline(const Dtk_NurbsDefinition& definition) {
 
 Dtk_NurbsCurvePtr Dtk_NurbsCurve::CreateWithMultiplicities(const Dtk_NurbsDefinition& definition) {
   const Dtk_NurbsCurvePtr curve = new Dtk_NurbsCurve();
-  return curve->SetDefinition(definition) ? curve : nullptr;
+  if (!curve->SetDefinition(definition)) return nullptr;
+  if (curve->GetKnotMultiplicity(curve->GetNumKnots() - 1) > definition.degree)
+    curve->m_hasHighMultiplicityKnot = true;
+  return curve;
 }
 
 Dtk_NurbsCurvePtr Dtk_NurbsCurve::Create(uint32_t degree, const Dtk_tab<double>& fullKnotVector,
                                          const Dtk_tab<Dtk_pnt>& points,
                                          const Dtk_tab<double>& weights) {
-  return CreateWithMultiplicities(
-      {degree, fullKnotVector, Dtk_tab<uint8_t>(fullKnotVector.Count(), 1), points, weights});
+  const Dtk_NurbsCurvePtr curve = new Dtk_NurbsCurve();
+  const Dtk_tab<uint8_t> once(fullKnotVector.Count(), 1);
+  return curve->SetDefinition({degree, fullKnotVector, once, points, weights}) ? curve : nullptr;
 }
 
 Dtk_NurbsCurvePtr Dtk_NurbsCurve::Create(BSpline spline) {
@@ -112,7 +116,13 @@ void Dtk_NurbsCurve::SetKnots(std::vector<double> fullKnots) {
   m_definition.multiplicities.Clear();
   for (const int multiplicity : distinct.multiplicities)
     m_definition.multiplicities.PushBack(static_cast<uint8_t>(multiplicity));
+  NoteInnerKnotsFrom(GetDegree() + 1);
   ReleaseForms();
+}
+
+void Dtk_NurbsCurve::NoteInnerKnotsFrom(uint32_t multiplicity) {
+  for (size_t i = 1; i + 1 < GetNumKnots(); ++i)
+    if (GetKnotMultiplicity(i) >= multiplicity) m_hasHighMultiplicityKnot = true;
 }
 
 uint32_t Dtk_NurbsCurve::GetDegree() const { return m_definition.degree; }
@@ -151,9 +161,27 @@ double Dtk_NurbsCurve::GetWeight(size_t i) const {
   return IsRational() ? m_definition.weights.data()[i] : 1;
 }
 
-bool Dtk_NurbsCurve::HasHighMultiplicityKnot() const {
-  return std::any_of(m_definition.multiplicities.begin() + 1, m_definition.multiplicities.end(),
-                     [this](uint8_t multiplicity) { return multiplicity > GetDegree(); });
+int Dtk_NurbsCurve::Redefine(Dtk_NurbsDefinition definition) {
+  if (!SetDefinition(std::move(definition))) return dtkErrorCannotCompute;
+  UpdateTrimPoints();
+  return dtkNoError;
+}
+
+int Dtk_NurbsCurve::SetKnotVector(const Dtk_tab<double>& fullKnotVector) {
+  const Dtk_tab<uint8_t> once(fullKnotVector.Count(), 1);
+  return Redefine({GetDegree(), fullKnotVector, once, m_definition.points, m_definition.weights});
+}
+
+int Dtk_NurbsCurve::SetPoints(const Dtk_tab<Dtk_pnt>& points) {
+  Dtk_NurbsDefinition definition = m_definition;
+  definition.points = points;
+  return Redefine(std::move(definition));
+}
+
+int Dtk_NurbsCurve::SetWeights(const Dtk_tab<double>& weights) {
+  Dtk_NurbsDefinition definition = m_definition;
+  definition.weights = weights;
+  return Redefine(std::move(definition));
 }
 
 void Dtk_NurbsCurve::SetClosedFlag(bool closed) {
@@ -207,6 +235,7 @@ int Dtk_NurbsCurve::Serialize(Dtk_SerialFile& file) {
   if (file.IsWriting() || file.HasFailed()) return file.Status();
 
   if (!SetDefinition(std::move(definition))) file.Fail();
+  if (flags & kHasHighMultiplicityKnot) m_hasHighMultiplicityKnot = true;
   SetClosedFlag((flags & kIsClosed) == kIsClosed);
   return file.Status();
 }

@@ -57,7 +57,16 @@ class Dtk_NurbsCurve : public Dtk_Curve {
   void SetPoint(size_t i, const Dtk_pnt& point);
   double GetWeight(size_t i) const;  // 1 for a polynomial curve
   bool IsRational() const { return !m_definition.weights.IsEmpty(); }
-  bool HasHighMultiplicityKnot() const;  // above the degree, the first knot left out
+  bool IsBezier() const { return false; }  // no curve is marked as one of these two
+  bool IsUniform() const { return false; }
+  // A hint that there may be corners, which stays once it is set: an inner knot has occurred more
+  // often than the degree, or as often after an insertion. CreateWithMultiplicities also counts
+  // the last knot.
+  bool HasHighMultiplicityKnot() const { return m_hasHighMultiplicityKnot; }
+  // dtkErrorCannotCompute, and nothing changes, unless a curve comes out as Create would make it.
+  int SetKnotVector(const Dtk_tab<double>& fullKnotVector);
+  int SetPoints(const Dtk_tab<Dtk_pnt>& points);
+  int SetWeights(const Dtk_tab<double>& weights);
   // The curve in the form of the numerical core: (w x, w y, w z, w) when it is rational.
   const BSpline& Spline() const { return m_spline; }
 
@@ -116,6 +125,8 @@ class Dtk_NurbsCurve : public Dtk_Curve {
   Dtk_NurbsCurve() = default;  // no curve yet
 
   bool SetDefinition(Dtk_NurbsDefinition definition);  // false, and unchanged, for no curve
+  int Redefine(Dtk_NurbsDefinition definition);
+  void NoteInnerKnotsFrom(uint32_t multiplicity);
   void SetSpline(BSpline spline);
   void SetKnots(std::vector<double> fullKnots);     // as many as before
   void StorePoint(size_t i, const Dtk_pnt& point);  // in both forms; trim and kept forms stay
@@ -135,4 +146,5 @@ class Dtk_NurbsCurve : public Dtk_Curve {
   BSpline m_spline;
   Dtk_TypeId m_kind = kTypeId;
   bool m_isClosed = false;
+  bool m_hasHighMultiplicityKnot = false;
 };

@@ -69,7 +69,7 @@ Dtk_Result<Dtk_dir> Dtk_NurbsCurve::EvaluateDerivative(double t, int order,
                                                        Dtk_Extension extension) const {
   if (!IsClamped() || order < 0) return {dtkErrorNotYetImplemented};
   const Dtk_Result<double> found = FindParameter(t);
-  if (!found && extension == Dtk_Extension::kTangentLine) {
+  if (!found && GoesStraightOn(extension)) {
     const Dtk_Range domain = GetDomain().value;
     const double end = std::clamp(t, domain.start, domain.end);
     const Dtk_PointAndTangent from = EvaluatePointAndTangent(end).value;
@@ -92,7 +92,7 @@ Dtk_Result<Dtk_dir> Dtk_NurbsCurve::EvaluateDerivative(double t, int order,
 double Dtk_NurbsCurve::EvaluateWeight(double t, Dtk_Extension extension) const {
   if (!IsRational() || !IsClamped()) return 1;
   const Dtk_Result<double> found = FindParameter(t);
-  if (!found && extension == Dtk_Extension::kTangentLine) return 1;
+  if (!found && GoesStraightOn(extension)) return 1;
   std::array<double, 4> weighted;
   Evaluate(m_spline, found ? *found : t, 0, weighted);
   return weighted[3];

@@ -34,6 +34,7 @@ int Dtk_NurbsCurve::InsertKnot(double knot, size_t times, double snapTolerance) 
   BSpline spline = m_spline;
   if (!::InsertKnot(spline, nearest, static_cast<int>(times))) return dtkErrorCannotCompute;
   SetSpline(std::move(spline));
+  NoteInnerKnotsFrom(GetDegree());
   return dtkNoError;
 }
 

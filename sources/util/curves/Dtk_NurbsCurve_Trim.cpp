@@ -12,10 +12,6 @@ namespace {
 
 constexpr double kSameParameter = 1e-8;
 
-Dtk_Range Rising(const Dtk_Range& range) {
-  return {std::min(range.start, range.end), std::max(range.start, range.end)};
-}
-
 double SnapToKnot(std::span<const double> knots, double t, double reach) {
   const size_t span = FindSpan(knots, t);
   const double nearest = t - knots[span] < knots[span + 1] - t ? knots[span] : knots[span + 1];
@@ -36,7 +32,7 @@ Dtk_Range Dtk_NurbsCurve::ClipToCurve(const Dtk_Range& range) const {
 
 // Leaves the part between two parameters, clamped and untrimmed; false, and unchanged, for none.
 bool Dtk_NurbsCurve::CutTo(const Dtk_Range& range) {
-  const auto [start, end] = Rising(range);
+  const auto [start, end] = range.Rising();
   BSpline spline = m_spline;
   if (!CutToRange(spline, start, end)) return false;
   SetSpline(std::move(spline));
@@ -54,7 +50,7 @@ int Dtk_NurbsCurve::TrimToRange(Dtk_Range& range, double knotTolerance) {
     return dtkNoError;
 
   const Dtk_Range clipped = ClipToCurve(range);
-  const auto [start, end] = Rising(clipped);
+  const auto [start, end] = clipped.Rising();
   const double length = end - start;
   if (!(length >= kSameParameter)) return dtkWarningInvalidArgument;
 
@@ -82,7 +78,7 @@ void Dtk_NurbsCurve::Reverse() {
 }
 
 void Dtk_NurbsCurve::Reparametrize(double start, double end) {
-  const Dtk_Range rising = Rising({start, end});
+  const Dtk_Range rising = Dtk_Range{start, end}.Rising();
   BSpline spline = m_spline;
   MapKnots(spline.knots, rising.start, rising.end);
   if (!(rising.start < rising.end) || !IsValid(spline)) return;
@@ -109,7 +105,7 @@ Dtk_NurbsCurvePtr Dtk_NurbsCurve::ToNurbs() const {
 Dtk_NurbsCurvePtr Dtk_NurbsCurve::MakeTrimmedForm() const {
   const Dtk_Range trim{GetParamMin(), GetParamMax()};
   const Dtk_Range domain = GetDomain().value;
-  const Dtk_Range wanted = Rising(trim);
+  const Dtk_Range wanted = trim.Rising();
   const double length = std::min(wanted.Length(), domain.Length());
   const double reach = kSameParameter * std::min(1.0, length);
   const auto part = [&](double from, double to) {

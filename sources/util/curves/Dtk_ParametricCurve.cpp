@@ -115,6 +115,14 @@ int Dtk_ParametricCurve::SetCoefficient(size_t segment, size_t coordinate, size_
   return dtkNoError;
 }
 
+void Dtk_ParametricCurve::SwapXY() {
+  const Dtk_transfo swap({0, 1, 0}, {1, 0, 0}, {0, 0, 1}, {});
+  for (Segment& segment : m_segments) std::swap(segment.coefficients[0], segment.coefficients[1]);
+  m_placement = swap * m_placement * swap;
+  const Trim& trim = GetTrim();
+  SetTrim({trim.mode, trim.range, swap.TransformPoint(trim.start), swap.TransformPoint(trim.end)});
+}
+
 int Dtk_ParametricCurve::BuildHermite(const HermiteData& data, uint8_t dimension, int degree) {
   if (degree != 3 && degree != 5) return dtkErrorNotYetImplemented;
   const size_t count = data.points.Count();

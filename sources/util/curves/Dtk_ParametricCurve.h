@@ -33,6 +33,7 @@ class Dtk_ParametricCurve : public Dtk_Curve {
   // What doesn't exist throws "Out Of Range".
   double GetCoefficient(size_t segment, size_t coordinate, size_t index) const;
   int SetCoefficient(size_t segment, size_t coordinate, size_t index, double value);
+  void SwapXY();  // of all its points, at the same parameters
 
   // What the segments are to meet: one entry for each of their bounds.
   struct HermiteData {

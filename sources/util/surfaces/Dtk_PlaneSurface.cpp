@@ -12,6 +12,13 @@ Dtk_PlaneSurfacePtr Dtk_PlaneSurface::Create(const Dtk_Plane& plane, const Dtk_d
   return new Dtk_PlaneSurface(plane, u, v == Dtk_dir() ? plane.normal.CrossProduct(u) : v);
 }
 
+void Dtk_PlaneSurface::CopyFrom(const Dtk_PlaneSurface& other) {
+  m_plane = other.m_plane;
+  m_u = other.m_u;
+  m_v = other.m_v;
+  ReleaseForms();
+}
+
 void Dtk_PlaneSurface::NormalizeDirections() {
   const double uLength = m_u.Normalize();
   const double vLength = m_v.Normalize();
@@ -35,6 +42,7 @@ int Dtk_PlaneSurface::Transform(const Dtk_transfo& transform) {
   Dtk_dir across = m_u.CrossProduct(m_v);
   if (across.Normalize() > 0) m_plane.normal = m_plane.normal.DotProduct(across) * across;
   SetTransformedFlag();
+  ReleaseForms();
   return dtkNoError;
 }
 
@@ -60,8 +68,8 @@ Dtk_Result<Dtk_dir> Dtk_PlaneSurface::EvaluateNormal(double, double) const {
   return {dtkNoError, m_plane.normal.GetNormalized()};
 }
 
-Dtk_Result<Dtk_dir> Dtk_PlaneSurface::EvaluateDerivative(double u, double v, int uOrder,
-                                                         int vOrder) const {
+Dtk_Result<Dtk_dir> Dtk_PlaneSurface::EvaluateDerivative(double u, double v, int uOrder, int vOrder,
+                                                         Dtk_Extension) const {
   if (uOrder == 0 && vOrder == 0) return {dtkNoError, Dtk_dir(EvaluatePoint(u, v).value)};
   if (uOrder == 1 && vOrder == 0) return {dtkNoError, m_u};
   if (uOrder == 0 && vOrder == 1) return {dtkNoError, m_v};

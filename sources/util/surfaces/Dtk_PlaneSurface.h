@@ -15,6 +15,9 @@ class Dtk_PlaneSurface : public Dtk_Surface {
     return new Dtk_PlaneSurface(other);
   }
 
+  // Origin, normal and directions; domain and attributes stay.
+  void CopyFrom(const Dtk_PlaneSurface& other);
+
   const Dtk_pnt& GetOrigin() const { return m_plane.point; }
   const Dtk_dir& GetNormal() const { return m_plane.normal; }
   const Dtk_dir& GetUDirection() const { return m_u; }
@@ -27,16 +30,20 @@ class Dtk_PlaneSurface : public Dtk_Surface {
   Dtk_TypeId GetType() const override { return kTypeId; }
   int Transform(const Dtk_transfo& transform) override;
   int Serialize(Dtk_SerialFile& file) override;
+  void ReverseStoredNormals() override { m_plane.normal.Reverse(); }
 
   Dtk_Result<Dtk_Domain> GetNaturalDomain() const override;
   Dtk_Result<Dtk_pnt> EvaluatePoint(double u, double v) const override;
   Dtk_Result<Dtk_dir> EvaluateNormal(double u, double v) const override;
-  Dtk_Result<Dtk_dir> EvaluateDerivative(double u, double v, int uOrder, int vOrder) const override;
+  Dtk_Result<Dtk_dir> EvaluateDerivative(double u, double v, int uOrder, int vOrder,
+                                         Dtk_Extension = {}) const override;
   Dtk_Result<Dtk_Box> GetBoundingBox() const override;
 
  private:
   Dtk_PlaneSurface(const Dtk_Plane& plane, const Dtk_dir& u, const Dtk_dir& v)
       : m_plane(plane), m_u(u), m_v(v) {}
+
+  Dtk_NurbsSurfacePtr MakeNurbs(const std::optional<Dtk_Domain>& box) const override;
 
   Dtk_Plane m_plane;
   Dtk_dir m_u, m_v;

@@ -5,6 +5,9 @@
 #include <cmath>
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/surfaces/DerivativeTable.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
 
 namespace {
 
@@ -28,6 +31,47 @@ double StepInwards(double value, double low, double high) {
   return value < (low + high) / 2 ? value + step : value - step;
 }
 
+struct Tangents {
+  Dtk_dir alongU, alongV;
+};
+
+Dtk_Result<Tangents> TangentsAt(const Dtk_Surface& surface, double u, double v,
+                                Dtk_Extension extension = Dtk_Extension::kOffset) {
+  const Dtk_Result<Dtk_dir> alongU = surface.EvaluateDerivative(u, v, 1, 0, extension);
+  if (!alongU) return {alongU.status};
+  const Dtk_Result<Dtk_dir> alongV = surface.EvaluateDerivative(u, v, 0, 1, extension);
+  return {alongV.status, {*alongU, *alongV}};
+}
+
+// Where one tangent vanishes, the whole line along it is one point: the way out is along the other
+// one. When that still ends on such a line, the remaining way is tried.
+Dtk_Result<Dtk_dir> NormalNearby(const Dtk_Surface& surface, const Dtk_Domain& box,
+                                 const Dtk_2dVector& place, const Tangents& tangents) {
+  const auto [u, v] = place;
+  const double innerU = StepInwards(u, box.uMin, box.uMax);
+  const double innerV = StepInwards(v, box.vMin, box.vMax);
+
+  const bool isUShort = tangents.alongU.Norm() < kShortTangent;
+  const bool isVShort = tangents.alongV.Norm() < kShortTangent;
+  const Dtk_Result<Tangents> first =
+      TangentsAt(surface, isUShort && !isVShort ? u : innerU, isVShort && !isUShort ? v : innerV);
+  if (!first) return {dtkTypeNotSupported};
+  const Dtk_Result<Dtk_dir> normal =
+      NormalAcross(first->alongU, first->alongV, kShortTangentNearby);
+  if (normal) return normal;
+
+  const Dtk_Result<Tangents> second =
+      TangentsAt(surface, first->alongU.Norm() < kShortTangentNearby ? innerU : u,
+                 first->alongV.Norm() < kShortTangentNearby ? innerV : v);
+  if (!second) return {dtkTypeNotSupported};
+  return NormalAcross(second->alongU, second->alongV, kShortTangentNearby);
+}
+
+Dtk_NurbsSurfacePtr WithAttributesOf(const Dtk_Surface& source, const Dtk_NurbsSurfacePtr& form) {
+  if (form) form->SetInfo(source.GetInfo() ? source.GetInfo()->Clone() : nullptr);
+  return form;
+}
+
 }  // namespace
 
 size_t Dtk_Surface::GetSize() const {
@@ -38,7 +82,10 @@ int Dtk_Surface::Serialize(Dtk_SerialFile& file) {
   Dtk_Entity::Serialize(file);
   bool hasDomain = HasDomain();
   file.Transfer(hasDomain);
-  if (!file.IsWriting()) m_domain = Dtk_Domain();
+  if (!file.IsWriting()) {
+    m_domain = Dtk_Domain();
+    ReleaseForms();
+  }
   if (hasDomain)
     for (double* bound : {&m_domain.uMin, &m_domain.uMax, &m_domain.vMin, &m_domain.vMax})
       file.Transfer(*bound);
@@ -50,6 +97,7 @@ Dtk_Domain Dtk_Surface::GetDomain() const {
 }
 
 int Dtk_Surface::TrimByDomain(const Dtk_Domain& domain) {
+  ReleaseForms();
   const std::array bounds{domain.uMin, domain.uMax, domain.vMin, domain.vMax};
   if (std::ranges::all_of(bounds, [](double bound) { return AreSame(bound, kUnbounded); })) {
     m_domain = Dtk_Domain();
@@ -62,66 +110,48 @@ int Dtk_Surface::TrimByDomain(const Dtk_Domain& domain) {
   return dtkNoError;
 }
 
-Dtk_Result<Dtk_Surface::Tangents> Dtk_Surface::EvaluateTangents(double u, double v) const {
-  const Dtk_Result<Dtk_dir> alongU = EvaluateDerivative(u, v, 1, 0);
-  if (!alongU) return {alongU.status};
-  const Dtk_Result<Dtk_dir> alongV = EvaluateDerivative(u, v, 0, 1);
-  return {alongV.status, {*alongU, *alongV}};
-}
-
 Dtk_Result<Dtk_dir> Dtk_Surface::EvaluateNormal(double u, double v) const {
-  const Dtk_Result<Tangents> tangents = EvaluateTangents(u, v);
-  if (!tangents) return {dtkTypeNotSupported};
-  const Dtk_Result<Dtk_dir> normal =
-      NormalAcross(tangents->alongU, tangents->alongV, kShortTangent);
-  return normal || !HasDomain() ? normal : NormalNearby(u, v, *tangents);
+  const Dtk_Result<Tangents> tangents = TangentsAt(*this, u, v);
+  if (tangents) {
+    Dtk_Result<Dtk_dir> normal = NormalAcross(tangents->alongU, tangents->alongV, kShortTangent);
+    if (!normal && HasDomain()) normal = NormalNearby(*this, m_domain, {u, v}, *tangents);
+    if (normal) return normal;
+  }
+  const Dtk_NurbsSurface* form = ReadNurbs();
+  if (!form) return {dtkTypeNotSupported};
+  const Dtk_2dVector place{form->IntoRange(Along::kU, u), form->IntoRange(Along::kV, v)};
+  return NormalNearby(*form, form->GetNaturalDomain().value, place, *tangents);
 }
 
-// Where one tangent vanishes, the whole line along it is one point: the way out is along the other
-// one. When that still ends on such a line, the remaining way is tried.
-Dtk_Result<Dtk_dir> Dtk_Surface::NormalNearby(double u, double v, const Tangents& tangents) const {
-  const double innerU = StepInwards(u, m_domain.uMin, m_domain.uMax);
-  const double innerV = StepInwards(v, m_domain.vMin, m_domain.vMax);
-
-  const bool isUShort = tangents.alongU.Norm() < kShortTangent;
-  const bool isVShort = tangents.alongV.Norm() < kShortTangent;
-  const Dtk_Result<Tangents> first =
-      EvaluateTangents(isUShort && !isVShort ? u : innerU, isVShort && !isUShort ? v : innerV);
-  if (!first) return {dtkTypeNotSupported};
-  const Dtk_Result<Dtk_dir> normal =
-      NormalAcross(first->alongU, first->alongV, kShortTangentNearby);
-  if (normal) return normal;
-
-  const Dtk_Result<Tangents> second =
-      EvaluateTangents(first->alongU.Norm() < kShortTangentNearby ? innerU : u,
-                       first->alongV.Norm() < kShortTangentNearby ? innerV : v);
-  if (!second) return {dtkTypeNotSupported};
-  return NormalAcross(second->alongU, second->alongV, kShortTangentNearby);
-}
-
-Dtk_Result<Dtk_dir> Dtk_Surface::EvaluateDerivative(double, double, int, int) const {
+Dtk_Result<Dtk_dir> Dtk_Surface::EvaluateDerivative(double, double, int, int, Dtk_Extension) const {
   return {dtkErrorNotYetImplemented};
 }
 
-Dtk_Result<std::vector<Dtk_dir>> Dtk_Surface::EvaluateDerivatives(double u, double v, int uOrder,
-                                                                  int vOrder,
-                                                                  int totalOrder) const {
-  std::vector<Dtk_dir> derivatives;
-  for (int i = 0; i <= uOrder; ++i)
-    for (int j = 0; j <= vOrder; ++j) {
-      const Dtk_Result<Dtk_dir> derivative =
-          i + j <= totalOrder ? EvaluateDerivative(u, v, i, j) : Dtk_Result<Dtk_dir>();
-      if (!derivative) return {derivative.status};
-      derivatives.push_back(*derivative);
+int Dtk_Surface::EvaluateDerivatives(double u, double v, const DerivativeOrders& orders,
+                                     std::span<Dtk_dir> table, Dtk_Extension extension) const {
+  for (int i = 0; i <= orders.u; ++i)
+    for (int j = 0; j <= orders.v && i + j <= orders.total; ++j) {
+      const Dtk_Result<Dtk_dir> derivative = EvaluateDerivative(u, v, i, j, extension);
+      if (!derivative) return derivative.status;
+      table[orders.IndexOf(i, j)] = *derivative;
     }
-  return {dtkNoError, derivatives};
+  return dtkNoError;
+}
+
+Dtk_Result<Dtk_dir> Dtk_Surface::DerivativeFromTable(double u, double v, int uOrder, int vOrder,
+                                                     Dtk_Extension extension) const {
+  if (uOrder < 0 || vOrder < 0) return {dtkErrorNotYetImplemented};
+  const DerivativeOrders orders{uOrder, vOrder, uOrder + vOrder};
+  DerivativeTable table(orders);
+  const int status = EvaluateDerivatives(u, v, orders, table.Entries(), extension);
+  return {status, table(uOrder, vOrder)};
 }
 
 Dtk_Result<Dtk_dir> Dtk_Surface::EvaluateDirection(double u, double v,
                                                    const Dtk_2dVector& first) const {
   constexpr double kShort = 1e-7;
   constexpr double kStep = 0.001;
-  const Dtk_Result<Tangents> tangents = EvaluateTangents(u, v);
+  const Dtk_Result<Tangents> tangents = TangentsAt(*this, u, v, Dtk_Extension::kTangentLine);
   if (!tangents) return {dtkErrorCannotCompute};
   Dtk_dir direction = first.u * tangents->alongU + first.v * tangents->alongV;
   if (direction.Normalize() >= kShort) return {dtkNoError, direction};
@@ -136,11 +166,62 @@ Dtk_Result<Dtk_dir> Dtk_Surface::EvaluateDirection(double u, double v,
 Dtk_Result<Dtk_dir> Dtk_Surface::EvaluateCurveSecondDerivative(double u, double v,
                                                                const Dtk_2dVector& first,
                                                                const Dtk_2dVector& second) const {
-  const Dtk_Result<std::vector<Dtk_dir>> derivatives = EvaluateDerivatives(u, v, 2, 2, 2);
-  if (!derivatives) return {dtkErrorCannotCompute};
-  const auto of = [&](size_t uOrder, size_t vOrder) {
-    return derivatives.value[3 * uOrder + vOrder];
-  };
+  DerivativeTable of(kSecondDerivatives);
+  if (EvaluateDerivatives(u, v, kSecondDerivatives, of.Entries(), Dtk_Extension::kTangentLine) !=
+      dtkNoError)
+    return {dtkErrorCannotCompute};
   return {dtkNoError, first.u * first.u * of(2, 0) + 2 * first.u * first.v * of(1, 1) +
                           first.v * first.v * of(0, 2) + second.u * of(1, 0) + second.v * of(0, 1)};
+}
+
+Dtk_Result<Dtk_Box> Dtk_Surface::GetBoundingBox() const {
+  const bool isCut = HasDomain() && GetType() == DTK_TYPE_NURBS_SURFACE;
+  const Dtk_NurbsSurfacePtr cut = isCut ? MakeNurbs(m_domain) : nullptr;
+  const Dtk_NurbsSurface* form = isCut ? cut.get() : ReadNurbs();
+  if (!form) return {dtkTypeNotSupported};
+  Dtk_Box box;
+  for (const Dtk_pnt& point : form->GetPoints()) box.Merge(point);
+  return {dtkNoError, box};
+}
+
+// --- Kept forms ---
+
+Dtk_NurbsSurfacePtr Dtk_Surface::MakeNurbs(const std::optional<Dtk_Domain>&) const {
+  return nullptr;
+}
+
+const Dtk_NurbsSurface* Dtk_Surface::ReadNurbs() const {
+  if (!m_nurbs) m_nurbs = MakeNurbs(std::nullopt);
+  return m_nurbs.get();
+}
+
+Dtk_NurbsSurfacePtr Dtk_Surface::ToNurbs() const {
+  const Dtk_NurbsSurface* form = ReadNurbs();
+  return form ? WithAttributesOf(*this, Dtk_NurbsSurface::Create(*form)) : nullptr;
+}
+
+Dtk_NurbsSurfacePtr Dtk_Surface::ToNurbs(const Dtk_Domain& box) const {
+  return WithAttributesOf(*this, MakeNurbs(box));
+}
+
+void Dtk_Surface::ReleaseForms() const {
+  m_nurbs = nullptr;
+  m_kept = KeptData();
+}
+
+bool Dtk_Surface::WantsFineForm() const {
+  const Dtk_Val* mark =
+      GetInfo() ? GetInfo()->GetAttributePtr("#IsNonLinearTransfoSurface") : nullptr;
+  return mark && mark->GetInt() == 1;
+}
+
+Dtk_Surface::KeptData& Dtk_Surface::KeptData::operator=(const KeptData&) {
+  m_entries.clear();
+  return *this;
+}
+
+std::shared_ptr<void>& Dtk_Surface::KeptData::Find(const void* key) {
+  for (auto& entry : m_entries)
+    if (entry.first == key) return entry.second;
+  return m_entries.emplace_back(key, nullptr).second;
 }

@@ -1,11 +1,15 @@
-// How large a body is, and an end for lines without one.
+// How large a body is, and an end for lines and planes without one.
 #include <cmath>
 
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/surfaces/Dtk_MeshSurface.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Edge.h"
+#include "sources/util/topology/Dtk_Face.h"
+#include "sources/util/topology/Dtk_Loop.h"
 #include "sources/util/topology/Dtk_Vertex.h"
+#include "sources/util/topology/NaturalLoop.h"
 
 namespace {
 
@@ -20,6 +24,20 @@ Dtk_tab<Dtk_pnt> VertexPoints(const Dtk_Body& body) {
 
 void MoveVertex(const Dtk_Result<Dtk_VertexPtr>& vertex, const Dtk_pnt& point) {
   if (vertex) vertex.value->SetPoint(Dtk_Point::Create(point));
+}
+
+bool BoundPlane(const Dtk_FacePtr& face, double threshold, double size) {
+  const Dtk_SurfacePtr plane = face->GetSurface();
+  if (!plane || plane->GetType() != DTK_TYPE_PLANE) return false;
+  const Dtk_Domain box = face->GetDomain().value;
+  const bool isHuge = box.uMax - box.uMin > threshold && box.vMax - box.vMin > threshold;
+  if (plane->HasDomain() && !isHuge) return false;
+  for (size_t i = face->GetNumLoops(); i-- > 0;) face->RemoveLoop(face->GetLoop(i).value);
+  const Dtk_Domain square{-size / 2, size / 2, -size / 2, size / 2};
+  plane->TrimByDomain(square);
+  face->SetDomain(square);
+  Dtk_TopologyTools::BuildNaturalLoop(face, face->GetBody());
+  return true;
 }
 
 }  // namespace
@@ -39,6 +57,12 @@ Dtk_Result<Dtk_Box> Dtk_Body::ComputeBoundingBox() const {
       corners += 2;
     }
   }
+  for (const Dtk_FacePtr& face : GetEntities<Dtk_Face>())
+    if (const auto mesh =
+            Dtk_MeshSurfacePtr::DynamicCastFrom(face->GetSurface(Dtk_Face::Bounds::kAsStored))) {
+      box.Merge(mesh->GetBoundingBox().value);
+      corners += mesh->GetPoints().Count();
+    }
   const bool isReliable = corners >= 3 && (box.max - box.min).Norm() >= kSmallestDiagonal;
   return {isReliable ? dtkNoError : dtkWarningTopologyIncomplete, box};
 }
@@ -52,6 +76,8 @@ Dtk_Result<Dtk_pnt> Dtk_Body::ComputeVertexCentroid() const {
 }
 
 bool Dtk_Body::BoundInfiniteGeometry(double threshold, double size) {
+  if (GetNumEntities(DTK_TYPE_FACE) == 1 && GetNumEntities(DTK_TYPE_EDGE) >= 2)
+    return BoundPlane(GetEntities<Dtk_Face>()[0], threshold, size);
   if (GetNumEntities(DTK_TYPE_FACE) > 1 || GetNumEntities(DTK_TYPE_EDGE) != 1) return false;
   const Dtk_EdgePtr edge = GetEntities<Dtk_Edge>()[0];
   const auto line = Dtk_LinePtr::DynamicCastFrom(edge->GetCurve(Dtk_Edge::Trim::kAsStored));

@@ -1,12 +1,13 @@
 // Moving a body with all its geometry.
-#include <cmath>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
-#include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/Dtk_Point.h"
-#include "sources/util/entities/Dtk_Info.h"
-#include "sources/util/surfaces/Dtk_Surface.h"
+#include "sources/util/surfaces/Dtk_AnalyticSurface.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Similarity.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Face.h"
@@ -15,68 +16,94 @@
 
 namespace {
 
-const Dtk_string kTransformed = "_dtk_transformed";
+using Faces = Dtk_tab<Dtk_FacePtr>;
 
-bool KeepsSizeAndHand(const Dtk_transfo& transform) {
-  constexpr double kSameSize = 1e-8;
-  const auto isOne = [](double factor) { return std::abs(factor - 1) <= kSameSize; };
-  return isOne(transform.GetXdir().Norm()) && isOne(transform.GetScale()) &&
-         transform.IsRightHanded();
+// These are made of circles or distances, which only a similarity keeps.
+bool NeedsSimilarity(const Dtk_Surface& surface) {
+  return dtk_Cast<Dtk_TurnedSurface>(&surface) || surface.GetType() == DTK_TYPE_OFFSET_SURFACE ||
+         surface.GetType() == DTK_TYPE_FILLET_SURFACE;
 }
 
-// What is scaled or mirrored needs new parameters. Planes don't, but a mirror turns their loops
-// round.
-bool CanMove(const Dtk_Face& face, const Dtk_transfo& transform) {
-  const Dtk_SurfacePtr surface = face.GetSurface();
-  if (!surface || KeepsSizeAndHand(transform)) return true;
-  return surface->GetType() == DTK_TYPE_PLANE &&
-         (transform.IsRightHanded() || face.GetNumLoops() == 0);
-}
-
-Dtk_EntityPtr GeometryOf(const Dtk_TopologicalEntity& entity) {
-  if (const auto* face = dtk_Cast<Dtk_Face>(&entity)) return face->GetSurface();
-  if (const auto* edge = dtk_Cast<Dtk_Edge>(&entity))
-    return edge->GetCurve(Dtk_Edge::Trim::kAsStored);
-  if (const auto* vertex = dtk_Cast<Dtk_Vertex>(&entity)) return vertex->GetPoint();
-  return nullptr;
-}
-
-// Curves and surfaces from a kernel mark themselves when they move, also as the base of another
-// one.
-bool HasMark(const Dtk_Entity& geometry) { return geometry.GetType() != DTK_TYPE_POINT; }
-
-bool HasMoved(const Dtk_Entity& geometry) {
-  if (!HasMark(geometry)) return false;
-  const Dtk_Val* mark =
-      geometry.GetInfo() ? geometry.GetInfo()->GetAttributePtr(kTransformed) : nullptr;
-  return mark && mark->GetChar().value_or(0) != 0;
-}
-
-void ResetMarks(const Dtk_Body& body) {
-  for (const Dtk_TopologicalEntityPtr& entity : body.GetEntities<Dtk_TopologicalEntity>()) {
-    const Dtk_EntityPtr geometry = GeometryOf(*entity);
-    if (geometry && HasMark(*geometry)) geometry->ResetTransformedFlag();
+// All or none.
+bool ExchangeRoundSurfaces(const Faces& faces) {
+  std::vector<std::pair<Dtk_FacePtr, Dtk_NurbsSurfacePtr>> forms;
+  for (const Dtk_FacePtr& face : faces) {
+    const Dtk_SurfacePtr surface = face->GetSurface();
+    if (surface && NeedsSimilarity(*surface) &&
+        !forms.emplace_back(face, surface->ToNurbs()).second)
+      return false;
   }
+  for (const auto& [face, form] : forms) face->SetSurface(form);
+  return true;
+}
+
+// Each object once.
+std::vector<Dtk_EntityPtr> GeometryOf(const Dtk_Body& body) {
+  std::vector<Dtk_EntityPtr> all;
+  std::unordered_set<const Dtk_Entity*> known;
+  const auto add = [&](const Dtk_EntityPtr& geometry) {
+    if (geometry && known.insert(geometry.get()).second) all.push_back(geometry);
+  };
+  for (const Dtk_FacePtr& face : body.GetEntities<Dtk_Face>()) add(face->GetSurface());
+  for (const Dtk_EdgePtr& edge : body.GetEntities<Dtk_Edge>())
+    add(edge->GetCurve(Dtk_Edge::Trim::kAsStored));
+  for (const Dtk_VertexPtr& vertex : body.GetEntities<Dtk_Vertex>()) add(vertex->GetPoint());
+  return all;
+}
+
+void MoveGeometry(const Dtk_Body& body, const Dtk_transfo& transform) {
+  for (const Dtk_EntityPtr& geometry : GeometryOf(body)) {
+    geometry->Transform(transform);
+    auto* surface = dtk_Cast<Dtk_Surface>(geometry.get());
+    if (surface && !transform.IsRightHanded()) surface->ReverseStoredNormals();
+  }
+}
+
+// Curves and surfaces from a kernel mark themselves when they move.
+void ResetMarks(const Dtk_Body& body) {
+  for (const Dtk_EntityPtr& geometry : GeometryOf(body))
+    if (geometry->GetType() != DTK_TYPE_POINT) geometry->ResetTransformedFlag();
+}
+
+void PrepareForScaling(const Faces& faces) {
+  for (const Dtk_FacePtr& face : faces) dtk_PrepareFaceForScaling(*face);
+}
+
+// A mirror has left a cylinder, cone, sphere or torus with a frame of the other hand.
+void Generalize(Dtk_Face& face) {
+  const Dtk_SurfacePtr surface = face.GetSurface();
+  const auto* analytic = dtk_Cast<Dtk_AnalyticSurface>(surface.get());
+  if (!analytic) return;
+  const Dtk_SurfacePtr general =
+      Dtk_RevolutionSurface::Create(analytic->GetRevolvedCurve(), analytic->GetFrame());
+  if (surface->HasDomain() || HasEnds(surface->GetDomain()))
+    general->TrimByDomain(surface->GetDomain());
+  face.SetSurface(general);
 }
 
 }  // namespace
 
 int Dtk_Body::Transform(const Dtk_transfo& transform) {
   if (transform.IsIdentity()) return dtkNoError;
-  const Dtk_tab<Dtk_FacePtr> faces = GetEntities<Dtk_Face>();
-  for (const Dtk_FacePtr& face : faces)
-    if (!CanMove(*face, transform)) return dtkErrorNotYetImplemented;
+  const Faces faces = GetEntities<Dtk_Face>();
+  if (!IsSimilarity(transform) && !ExchangeRoundSurfaces(faces)) return dtkErrorCannotCompute;
+  dtk_UnshareSurfaceGeometry(*this);
 
-  const bool isFromKernel = IsFromKernel();
-  if (isFromKernel) ResetMarks(*this);
-  std::unordered_set<const Dtk_Entity*> moved;
-  for (const Dtk_TopologicalEntityPtr& entity : GetEntities<Dtk_TopologicalEntity>()) {
-    const Dtk_EntityPtr geometry = GeometryOf(*entity);
-    if (!geometry || !moved.insert(geometry.get()).second) continue;
-    if (!isFromKernel || !HasMoved(*geometry)) geometry->Transform(transform);
+  // A kernel's surfaces keep their parameters.
+  const bool normalizes = !IsFromKernel() && (ChangesSize(transform) || !IsSimilarity(transform));
+  if (normalizes) PrepareForScaling(faces);
+  MoveGeometry(*this, transform);
+  if (normalizes) PrepareForScaling(faces);
+  if (IsFromKernel())
+    for (const Dtk_FacePtr& face : faces) dtk_TransformFaceKernelData(*face, transform);
+
+  if (!transform.IsRightHanded()) {
+    for (const Dtk_FacePtr& face : faces) {
+      dtk_FlipFaceInShells(*face);  // Su x Sv has changed sides
+      Generalize(*face);
+    }
+    ConvertRevolutionFaces();
   }
-  if (!isFromKernel) return dtkNoError;
-  for (const Dtk_FacePtr& face : faces) dtk_TransformFaceKernelData(*face, transform);
-  ResetMarks(*this);
+  if (IsFromKernel()) ResetMarks(*this);
   return dtkNoError;
 }

@@ -80,6 +80,7 @@ bool Dtk_Body::Holds(const Dtk_TopologicalEntity* entity) const {
 Dtk_ID Dtk_Body::GetLastId() const { return static_cast<Dtk_ID>(m_entities.Count() - 1); }
 
 size_t Dtk_Body::GetNumEntities(Dtk_TypeId type) const {
+  if (type == 0) return GetTableSize();
   const auto count = m_countByType.find(type);
   return count == m_countByType.end() ? 0 : count->second;
 }

@@ -39,6 +39,7 @@ class Dtk_Body : public Dtk_Entity {
   Dtk_tab<Dtk_LumpPtr> GetLumps() const;
   size_t GetNumOpenShells() const;
   Dtk_Result<Dtk_ShellPtr> GetOpenShell(size_t index) const;
+  Dtk_tab<Dtk_ShellPtr> GetShells() const;  // those of lumps, then the open ones; each once
 
   // --- Building ---
   int AddLump(const Dtk_LumpPtr& lump);
@@ -46,6 +47,8 @@ class Dtk_Body : public Dtk_Entity {
   int AddOpenShell(const Dtk_ShellPtr& shell, Dtk_VolumePtr& volume);  // null asks for a new one
   int AddClosedShell(const Dtk_ShellPtr& shell, Dtk_Mark outer, Dtk_Mark closed);
   int AddWireShell(const Dtk_ShellPtr& shell);
+  // An open shell of one face in its natural boundary; the face shares the surface's attributes.
+  int AddFaceFromSurface(const Dtk_SurfacePtr& surface);
   int ReplaceVertex(const Dtk_VertexPtr& kept, const Dtk_VertexPtr& dropped);
   void Reset();  // as it was made, but for attributes and tolerance
 
@@ -65,10 +68,19 @@ class Dtk_Body : public Dtk_Entity {
   Dtk_Result<Dtk_Box> ComputeBoundingBox() const;  // of points and curves alone
   Dtk_Result<Dtk_pnt> ComputeVertexCentroid() const;
   // Where the body's only edge is a line without end, or longer than the threshold, cuts it to the
-  // size about the line's origin. Tells whether it did.
+  // size about the line's origin. Likewise a single face on a plane, with two edges or more, gets
+  // the boundary of a square. Tells whether it did.
   bool BoundInfiniteGeometry(double threshold, double size);
 
   Dtk_Result<Dtk_BodyPtr> CreateWireframeCopy() const;  // the borders of the faces as wires
+
+  // --- Other geometry for the same shape ---
+  // Faces on a Dtk_RevolutionSurface itself, under wrappers too, get the standard one.
+  int ConvertRevolutionFaces();
+  // Derived curves, blends and odd ruled surfaces become NURBS, and standard surfaces of revolution
+  // the other kind, in a session whose switch A is clear; only then does it look under wrappers.
+  // What has no valid NURBS form stays. Edges may first be cut to their vertices.
+  int SimplifyGeometry(bool trimEdges);
 
   // --- Status and tolerance ---
   int GetBodyStatus() const { return m_bodyStatus; }  // open, closed or both
@@ -87,9 +99,9 @@ class Dtk_Body : public Dtk_Entity {
   size_t GetSize() const override;
   Dtk_EntityPtr Clone() const override { return CreateCopy(*this); }
   Dtk_TypeId GetType() const override { return kTypeId; }
-  // Shared geometry moves once. Wires take any transform, faces those that keep size and hand;
-  // planes may also be scaled, and mirrored while they have no loops. Else the answer is
-  // dtkErrorNotYetImplemented, and nothing has moved.
+  // Shared geometry moves once, and faces keep their outer side, also in a mirror. Where angles
+  // change, turned, offset and fillet surfaces become NURBS surfaces; when one can't, the answer is
+  // dtkErrorCannotCompute, and nothing has moved.
   int Transform(const Dtk_transfo& transform) override;
   int Serialize(Dtk_SerialFile& file) override;  // dtkErrorNotYetImplemented
 
@@ -103,7 +115,6 @@ class Dtk_Body : public Dtk_Entity {
 
   // A new volume in a lump of its own. A flag other than 0 hides the lump.
   Dtk_VolumePtr AddVolume(int32_t lumpFlag);
-  Dtk_tab<Dtk_ShellPtr> GetShells() const;  // those of lumps, then the open ones; each once
 
   Dtk_tab<Dtk_TopologicalEntityPtr> m_entities{nullptr};  // by id; entry 0 stays null
   std::unordered_map<int, size_t> m_countByType;

@@ -108,8 +108,8 @@ Dtk_Result<Dtk_OrientedShell> Dtk_Face::GetShellAndOrientation(size_t index) con
   const Dtk_Result<Dtk_ShellPtr> shell = GetShell(index);
   if (!shell) return {shell.status};
   for (size_t i = 0; i < shell.value->GetNumFaces(); ++i)
-    if (shell.value->GetFaceId(i).value == GetID())
-      return {dtkNoError, {*shell, shell.value->GetFace(i).value.orientation}};
+    if (const Dtk_OrientedId use = shell.value->GetFaceId(i).value; use.id == GetID())
+      return {dtkNoError, {*shell, use.orientation}};
   return {dtkErrorCannotCompute, {*shell, Dtk_Orientation::kUnset}};
 }
 

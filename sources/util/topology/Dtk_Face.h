@@ -23,6 +23,10 @@ class Dtk_Face : public Dtk_TopologicalEntity {
   Dtk_Result<Dtk_Domain> GetDomain() const;  // dtkErrorTopologyUnread: not the face's own box
   void SetDomain(const Dtk_Domain& domain) { m_domain = domain; }
 
+  // A new face of the same body, on a plane or NURBS surface with u and v exchanged. Null when the
+  // surface has no NURBS form.
+  Dtk_FacePtr CreateTransposedCopy() const;
+
   size_t GetNumLoops() const { return m_loops.Count(); }
   Dtk_Result<Dtk_ID> GetLoopId(size_t index) const;
   Dtk_Result<Dtk_LoopPtr> GetLoop(size_t index) const;

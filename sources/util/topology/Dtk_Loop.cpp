@@ -12,16 +12,17 @@ Dtk_LoopPtr Dtk_Loop::Create(const Dtk_BodyPtr& body, size_t coedges) {
   return loop;
 }
 
-Dtk_Result<Dtk_ID> Dtk_Loop::GetCoedgeId(size_t index) const {
-  return IdAt(index, m_coedges, IsVertexLoop() ? dtkTopologyLoopIsVertex : dtkErrorOutOfRange);
+Dtk_Result<Dtk_OrientedId> Dtk_Loop::GetCoedgeId(size_t index) const {
+  if (index >= GetNumCoedges())
+    return {IsVertexLoop() ? dtkTopologyLoopIsVertex : dtkErrorOutOfRange};
+  return {dtkNoError, {m_coedges[index], OrientationOf(m_orientations[index])}};
 }
 
 Dtk_Result<Dtk_OrientedCoedge> Dtk_Loop::GetCoedge(size_t index) const {
-  const Dtk_Result<Dtk_ID> id = GetCoedgeId(index);
-  if (!id) return {id.status};
-  const Dtk_CoedgePtr coedge = Find<Dtk_Coedge>(*id);
-  return {coedge ? dtkNoError : dtkErrorUnspecified,
-          {coedge, OrientationOf(m_orientations[index])}};
+  const Dtk_Result<Dtk_OrientedId> use = GetCoedgeId(index);
+  if (!use) return {use.status};
+  const Dtk_CoedgePtr coedge = Find<Dtk_Coedge>(use->id);
+  return {coedge ? dtkNoError : dtkErrorUnspecified, {coedge, use->orientation}};
 }
 
 Dtk_tab<Dtk_OrientedCoedge> Dtk_Loop::GetCoedges() const {

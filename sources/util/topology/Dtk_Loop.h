@@ -17,7 +17,8 @@ class Dtk_Loop : public Dtk_TopologicalEntity {
   static Dtk_LoopPtr Create(const Dtk_BodyPtr& body, size_t coedges = 4);  // makes room
 
   size_t GetNumCoedges() const { return m_coedges.Count(); }
-  Dtk_Result<Dtk_ID> GetCoedgeId(size_t index) const;  // dtkTopologyLoopIsVertex for a vertex loop
+  // dtkTopologyLoopIsVertex for a vertex loop.
+  Dtk_Result<Dtk_OrientedId> GetCoedgeId(size_t index) const;
   Dtk_Result<Dtk_OrientedCoedge> GetCoedge(size_t index) const;
   Dtk_tab<Dtk_OrientedCoedge> GetCoedges() const;  // in the order in which the loop runs
   int AddCoedge(const Dtk_CoedgePtr& coedge, Dtk_Orientation orientation);
@@ -40,13 +41,16 @@ class Dtk_Loop : public Dtk_TopologicalEntity {
   Dtk_Orientation GetOrientation() const { return m_orientation; }
   void SetOrientation(Dtk_Orientation orientation) { m_orientation = orientation; }
 
+  // With kComplete the face first gets the curves that a coedge lacks, as far as they can be made.
+  enum class Missing { kLeave, kComplete };
   // Copies of the loop's curves, in the order and sense in which it is walked. Coedges without one
   // are left out; for parameter curves the status then is dtkWarningTopologyIncomplete.
-  Dtk_tab<Dtk_CurvePtr> GetEdgeCurves() const;
-  Dtk_Result<Dtk_tab<Dtk_CurvePtr>> GetUVCurves() const;
-  // With u in x and v in y. dtkErrorCannotCompute for a vertex loop, and unless every coedge has
-  // its parameter curve.
-  Dtk_Result<Dtk_Box> GetUVBoundingBox() const;
+  Dtk_tab<Dtk_CurvePtr> GetEdgeCurves(Missing missing = Missing::kLeave) const;
+  Dtk_Result<Dtk_tab<Dtk_CurvePtr>> GetUVCurves(Missing missing = Missing::kLeave) const;
+  // With u in x and v in y; a vertex loop takes a whole turn in u. For a coedge that is left
+  // without parameter curve the feet of its edge count, with dtkWarningTopologyIncomplete;
+  // dtkErrorCannotCompute when there are none.
+  Dtk_Result<Dtk_Box> GetUVBoundingBox(Missing missing = Missing::kLeave) const;
   Dtk_Result<Dtk_Box> GetBoundingBox() const;
 
   int GetTopologyStatus() const { return m_status; }

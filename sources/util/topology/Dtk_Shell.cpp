@@ -50,21 +50,19 @@ size_t Dtk_Shell::GetNumFaces(Which which) const {
   }
 }
 
-Dtk_Result<Dtk_ID> Dtk_Shell::GetFaceId(size_t index, Which which) const {
+Dtk_Result<Dtk_OrientedId> Dtk_Shell::GetFaceId(size_t index, Which which) const {
   if (index >= GetNumFaces(which)) return {dtkErrorOutOfRange};
-  if (which == Which::kWires) return {dtkNoError, m_wires[index]};
-  const bool isFace = index < m_faces.Count();
-  return {dtkNoError, isFace ? m_faces[index] : m_wires[index - m_faces.Count()]};
+  if (which == Which::kWires) return {dtkNoError, {m_wires[index]}};
+  if (index >= m_faces.Count()) return {dtkNoError, {m_wires[index - m_faces.Count()]}};
+  return {dtkNoError, {m_faces[index], OrientationOf(m_orientations[index])}};
 }
 
 Dtk_Result<Dtk_OrientedFace> Dtk_Shell::GetFace(size_t index, Which which) const {
-  const Dtk_Result<Dtk_ID> id = GetFaceId(index, which);
-  if (!id) return {id.status};
-  const Dtk_FacePtr face = Find<Dtk_Face>(*id);
+  const Dtk_Result<Dtk_OrientedId> use = GetFaceId(index, which);
+  if (!use) return {use.status};
+  const Dtk_FacePtr face = Find<Dtk_Face>(use->id);
   if (!face) return {dtkErrorUnspecified};
-  const bool isWire = which == Which::kWires || index >= m_faces.Count();
-  if (isWire) return {dtkNoError, {face, Dtk_Orientation::kUnset}};
-  return {dtkNoError, {face, OrientationOf(m_orientations[index])}};
+  return {dtkNoError, {face, use->orientation}};
 }
 
 int Dtk_Shell::AddFace(const Dtk_FacePtr& face, Dtk_Orientation orientation, Which which) {

@@ -22,7 +22,8 @@ class Dtk_Shell : public Dtk_TopologicalEntity {
   size_t GetNumFaces(Which which = Which::kFaces) const;
   size_t GetNumWires() const { return m_wires.Count(); }
   bool HasWires() const { return !m_wires.IsEmpty(); }
-  Dtk_Result<Dtk_ID> GetFaceId(size_t index, Which which = Which::kFaces) const;
+  // The orientation of a wire is unset.
+  Dtk_Result<Dtk_OrientedId> GetFaceId(size_t index, Which which = Which::kFaces) const;
   Dtk_Result<Dtk_OrientedFace> GetFace(size_t index, Which which = Which::kFaces) const;
   int AddFace(const Dtk_FacePtr& face, Dtk_Orientation orientation, Which which = Which::kFaces);
   int SetFace(size_t index, const Dtk_OrientedFace& face);

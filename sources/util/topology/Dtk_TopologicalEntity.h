@@ -36,6 +36,11 @@ struct Dtk_Tolerance {
 using Dtk_ID = uint32_t;
 inline constexpr Dtk_ID kNoEntity = 0;
 
+struct Dtk_OrientedId {
+  Dtk_ID id = 0;
+  Dtk_Orientation orientation = Dtk_Orientation::kUnset;
+};
+
 // The body holds its entities; an entity knows its body without holding it. Whatever links two
 // entities answers dtkTopologyInvalidId when they don't belong to one body. Navigation gives null
 // handles and status codes, never exceptions.

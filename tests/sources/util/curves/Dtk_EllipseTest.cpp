@@ -99,10 +99,14 @@ TEST(Dtk_EllipseTest, ChordsStayWithinTheTolerance) {
   const struct {
     double major, minor, tolerance;
     size_t points;
-  } cases[] = {{10, 10, 0.01, 141}, {10, 10, 20, 3}, {1000, 1, 0.01, 1406}, {1, 1, 1e-9, 5000}};
+  } cases[] = {{10, 10, 0.01, 141},
+               {10, 10, 0.1, 45},
+               {10, 10, 20, 3},
+               {1000, 1, 0.01, 1406},
+               {1, 1, 1e-7, 5000}};
   for (const auto& [major, minor, tolerance, points] : cases) {
     const Dtk_EllipsePtr ellipse = Dtk_Ellipse::Create(kFlat, major, minor);
-    const Dtk_PolylinePtr polyline = ellipse->Discretize(1, tolerance);
+    const Dtk_PolylinePtr polyline = ellipse->Discretize(100, tolerance);
     ASSERT_EQ(polyline->GetNumPoints(), points);
     const double step = 2 * M_PI / static_cast<double>(points - 1);
     for (size_t i = 1; i < points; ++i) {

@@ -396,3 +396,29 @@ TEST(Dtk_NurbsCurveTest, ComesBackFromAFileOrFails) {
   }
   EXPECT_EQ(Difference(*circle, *read), 0) << "still a curve";
 }
+
+const Dtk_tab<Dtk_pnt> kArch{{0, 0, 0}, {0, 4, 0}, {4, 4, 0}, {4, 0, 0}};
+
+TEST(Dtk_NurbsCurve, NotesKnotsThatMayBeCorners) {
+  const Dtk_NurbsCurvePtr curve = Dtk_NurbsCurve::Create(3, {0, 0, 0, 0, 1, 1, 1, 1}, kArch, {});
+  EXPECT_FALSE(curve->HasHighMultiplicityKnot());
+  curve->InsertKnot(0.5, 2, 0);
+  EXPECT_FALSE(curve->HasHighMultiplicityKnot());
+  curve->InsertKnot(0.5, 1, 0);
+  EXPECT_TRUE(curve->HasHighMultiplicityKnot());
+  EXPECT_TRUE(Dtk_NurbsCurve::CreateWithMultiplicities({3, {0, 1}, {4, 4}, kArch, {}})
+                  ->HasHighMultiplicityKnot());
+}
+
+TEST(Dtk_NurbsCurve, TakesNewDataOnlyWhenACurveComesOut) {
+  const Dtk_NurbsCurvePtr curve = Dtk_NurbsCurve::Create(3, {0, 0, 0, 0, 1, 1, 1, 1}, kArch, {});
+  EXPECT_EQ(curve->SetKnotVector({0, 0, 0, 0, 1, 2, 2, 2, 2}), dtkErrorCannotCompute);
+  EXPECT_EQ(curve->SetPoints({{0, 0, 0}, {1, 0, 0}}), dtkErrorCannotCompute);
+  EXPECT_EQ(curve->SetWeights({1, 0, 1, 1}), dtkErrorCannotCompute);
+  EXPECT_TRUE(curve->EvaluatePoint(0.5)->IsEqual({2, 3, 0}, 1e-12));
+
+  EXPECT_EQ(curve->SetKnotVector({0, 0, 0, 0, 2, 2, 2, 2}), dtkNoError);
+  EXPECT_EQ(curve->SetWeights({3, 1, 1, 3}), dtkNoError);
+  EXPECT_EQ(curve->SetPoints({{0, 0, 1}, {0, 4, 1}, {4, 4, 1}, {4, 0, 1}}), dtkNoError);
+  EXPECT_TRUE(curve->EvaluatePoint(1)->IsEqual({2, 2, 1}, 1e-12));
+}

@@ -23,14 +23,13 @@ class Sphere : public Dtk_Surface {
     return {dtkNoError, EvaluateDerivative(u, v, 0, 0).value};
   }
   // Each derivative of a sine or cosine is the same a quarter turn on.
-  Dtk_Result<Dtk_dir> EvaluateDerivative(double u, double v, int uOrder,
-                                         int vOrder) const override {
+  Dtk_Result<Dtk_dir> EvaluateDerivative(double u, double v, int uOrder, int vOrder,
+                                         Dtk_Extension = {}) const override {
     const double uTurned = u + uOrder * M_PI / 2, vTurned = v + vOrder * M_PI / 2;
     const double height = uOrder > 0 ? 0 : std::sin(vTurned);
     return {dtkNoError, m_radius * Dtk_dir(std::cos(vTurned) * std::cos(uTurned),
                                            std::cos(vTurned) * std::sin(uTurned), height)};
   }
-  Dtk_Result<Dtk_Box> GetBoundingBox() const override { return {dtkTypeNotSupported}; }
 
  private:
   double m_radius;
@@ -92,8 +91,8 @@ TEST(Dtk_SurfaceTest, CurveOnTheSurface) {
 
 TEST(Dtk_SurfaceTest, DerivativesUpToATotalOrder) {
   const Dtk_SurfacePtr sphere = new Sphere();
-  const std::vector<Dtk_dir> all = sphere->EvaluateDerivatives(1, 0.5, 1, 2, 2).value;
-  ASSERT_EQ(all.size(), 6u);
+  std::array<Dtk_dir, 6> all;
+  ASSERT_EQ(sphere->EvaluateDerivatives(1, 0.5, {1, 2, 2}, all), dtkNoError);
   EXPECT_EQ(all[2], sphere->EvaluateDerivative(1, 0.5, 0, 2).value);
   EXPECT_EQ(all[4], sphere->EvaluateDerivative(1, 0.5, 1, 1).value);
   EXPECT_EQ(all[5], Dtk_dir());

@@ -119,7 +119,7 @@ TEST(BodyGeometry, MovesEverythingOnce) {
   EXPECT_TRUE(edges[0]->GetCurve()->StartPoint().IsEqual(start, 1e-12));
 }
 
-TEST(BodyGeometry, PlanesAndWiresMayBeScaledAndWiresMirrored) {
+TEST(BodyGeometry, PlanesAndWiresMayBeScaledAndMirrored) {
   const Dtk_transfo inches({25.4, 0, 0}, {0, 25.4, 0}, {0, 0, 25.4}, {});
   const Dtk_transfo mirror({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {});
   const Dtk_BodyPtr block = MakeBlock({1, 2, 3});
@@ -129,8 +129,8 @@ TEST(BodyGeometry, PlanesAndWiresMayBeScaledAndWiresMirrored) {
   };
   EXPECT_EQ(block->Transform(inches), dtkNoError);
   EXPECT_EQ(corner(block), (Dtk_pnt{25.4, 50.8, 76.2}));
-  EXPECT_EQ(block->Transform(mirror), dtkErrorNotYetImplemented);
-  EXPECT_EQ(corner(block), (Dtk_pnt{25.4, 50.8, 76.2}));
+  EXPECT_EQ(block->Transform(mirror), dtkNoError);
+  EXPECT_EQ(corner(block), (Dtk_pnt{-25.4, 50.8, 76.2}));
   EXPECT_EQ(wires->Transform(mirror), dtkNoError);
   EXPECT_EQ(corner(wires), (Dtk_pnt{-1, 2, 3}));
 }
@@ -189,7 +189,7 @@ TEST_F(LoopCurves, FormAChainInSpaceAndInTheParameterPlane) {
 
   loop->GetCoedge(3)->coedge->SetUVCurve(nullptr);
   EXPECT_EQ(loop->GetUVCurves().status, dtkWarningTopologyIncomplete);
-  EXPECT_EQ(loop->GetUVBoundingBox().status, dtkErrorCannotCompute);
+  EXPECT_EQ(loop->GetUVBoundingBox().status, dtkWarningTopologyIncomplete);
 }
 
 TEST_F(LoopCurves, FollowANewParameterBox) {

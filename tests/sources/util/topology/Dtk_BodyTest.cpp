@@ -244,4 +244,13 @@ TEST(Dtk_Body, TimeGrowsInStepWithSize) {
   EXPECT_LT(TimeOfStrip(40'000), 40 * 20 * small);
 }
 
+TEST(Dtk_Body, CountsItsWholeTableUnderNoType) {
+  const Dtk_BodyPtr body = Dtk_Body::Create();
+  EXPECT_EQ(body->GetNumEntities(Dtk_TypeId{}), 1u);  // no entity has the id 0
+  Dtk_Face::Create(body);
+  Dtk_Edge::Create(body);
+  EXPECT_EQ(body->GetNumEntities(Dtk_TypeId{}), 3u);
+  EXPECT_EQ(body->GetNumEntities(DTK_TYPE_FACE), 1u);
+}
+
 }  // namespace

@@ -143,7 +143,7 @@ TEST(TopologyLinks, ShellCountsFacesAndWires) {
     std::vector<Dtk_ID> ids;
   } cases[] = {{Which::kAll, {2, 5, 3, 4, 6}}, {Which::kFaces, {2, 5}}, {Which::kWires, {3, 4, 6}}};
   for (const auto& c : cases) {
-    const auto idAt = [&](size_t i) { return *shell->GetFaceId(i, c.which); };
+    const auto idAt = [&](size_t i) { return shell->GetFaceId(i, c.which)->id; };
     EXPECT_EQ(Ids(shell->GetNumFaces(c.which), idAt), c.ids);
     EXPECT_EQ(shell->GetFace(c.ids.size(), c.which).status, dtkErrorOutOfRange);
   }

@@ -1,0 +1,53 @@
+#include "sources/util/surfaces/SurfaceClosure.h"
+
+#include <algorithm>
+
+#include "sources/util/curves/Dtk_Curve.h"
+#include "sources/util/surfaces/DerivativeTable.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_TurnedSurface.h"
+
+Dtk_Closure Dtk_CheckNurbsSurfaceClosure(const Dtk_NurbsSurface& surface, double tolerance) {
+  const size_t lastU = surface.GetNumUPoints() - 1, lastV = surface.GetNumVPoints() - 1;
+  Dtk_Closure closure{true, true};
+  for (size_t j = 0; j <= lastV && closure.inU; ++j)
+    closure.inU = surface.GetPoint(0, j).IsEqual(surface.GetPoint(lastU, j), tolerance);
+  for (size_t i = 0; i <= lastU && closure.inV; ++i)
+    closure.inV = surface.GetPoint(i, 0).IsEqual(surface.GetPoint(i, lastV), tolerance);
+  return closure;
+}
+
+bool Dtk_IsSurfaceDegenerateAt(const Dtk_Surface& surface, double u, double v, double tolerance) {
+  const Dtk_TypeId type = surface.GetType();
+  if (type == DTK_TYPE_PLANE || type == DTK_TYPE_CYLINDRICAL_SURFACE ||
+      type == DTK_TYPE_LINEAR_EXTRUSION_SURFACE)
+    return false;
+  if (const auto* turned = dtk_Cast<Dtk_TurnedSurface>(&surface)) {
+    const Dtk_Result<Dtk_pnt> point =
+        turned->GetRevolvedCurve()->EvaluatePoint(turned->AngleDirection() == Along::kU ? v : u);
+    return point && turned->GetFrame().DistanceFromAxis(*point) < tolerance;
+  }
+  const Dtk_Result<Dtk_dir> alongU = surface.EvaluateDerivative(u, v, 1, 0, Dtk_Extension::kOffset);
+  const Dtk_Result<Dtk_dir> alongV = surface.EvaluateDerivative(u, v, 0, 1, Dtk_Extension::kOffset);
+  if (!alongU || !alongV) return false;
+  const double sine = alongU->GetNormalized().CrossProduct(alongV->GetNormalized()).Norm();
+  return std::min({alongU->Norm(), alongV->Norm(), sine}) < tolerance;
+}
+
+// A tangent that vanishes along a side grows with the way from it, as the mixed derivative says.
+Dtk_Result<Dtk_dir> Dtk_LimitNormal(const Dtk_Surface& surface, double u, double v) {
+  constexpr double kVanishing = 1e-9;  // the ratio of the tangents; the sine between them
+  DerivativeTable of(kSecondDerivatives);
+  if (surface.EvaluateDerivatives(u, v, kSecondDerivatives, of.Entries(), Dtk_Extension::kOffset) !=
+      dtkNoError)
+    return surface.EvaluateNormal(u, v);
+  const Dtk_Domain box = surface.GetDomain();
+  Dtk_dir alongU = of(1, 0), alongV = of(0, 1);
+  if (alongU.Norm() < kVanishing * alongV.Norm())
+    alongU = v <= (box.vMin + box.vMax) / 2 ? of(1, 1) : -of(1, 1);
+  else if (alongV.Norm() < kVanishing * alongU.Norm())
+    alongV = u <= (box.uMin + box.uMax) / 2 ? of(1, 1) : -of(1, 1);
+  Dtk_dir normal = alongU.GetNormalized().CrossProduct(alongV.GetNormalized());
+  if (!(normal.Normalize() > kVanishing)) return surface.EvaluateNormal(u, v);
+  return {dtkNoError, normal};
+}

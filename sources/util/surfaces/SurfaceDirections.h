@@ -1,0 +1,35 @@
+// The two directions of a surface, so that one function serves u and v.
+#pragma once
+
+#include <array>
+
+#include "numeric/BSplineSurface.h"
+#include "sources/util/BaseTypes/geometry/Dtk_Box.h"
+
+constexpr Dtk_Range RangeOf(const Dtk_Domain& box, Along along) {
+  return along == Along::kU ? Dtk_Range{box.uMin, box.uMax} : Dtk_Range{box.vMin, box.vMax};
+}
+
+// The box with another range in one direction.
+constexpr Dtk_Domain WithRange(const Dtk_Domain& box, Along along, const Dtk_Range& range) {
+  return along == Along::kU ? Dtk_Domain{range.start, range.end, box.vMin, box.vMax}
+                            : Dtk_Domain{box.uMin, box.uMax, range.start, range.end};
+}
+
+constexpr Dtk_Domain Transposed(const Dtk_Domain& box) {
+  return {box.vMin, box.vMax, box.uMin, box.uMax};
+}
+
+// False when a side lies at kUnbounded or is no number.
+inline bool HasEnds(const Dtk_Domain& box) {
+  constexpr double kEndless = 1e40;  // kUnbounded stays above it under any scale of a model
+  return std::abs(box.uMin) < kEndless && std::abs(box.uMax) < kEndless &&
+         std::abs(box.vMin) < kEndless && std::abs(box.vMax) < kEndless;
+}
+
+// The box after both parameters have grown by a factor. A side without end stays where it is.
+inline Dtk_Domain Stretched(const Dtk_Domain& box, double uFactor, double vFactor) {
+  const auto grown = [](double t, double by) { return std::abs(t) < kUnbounded ? t * by : t; };
+  return {grown(box.uMin, uFactor), grown(box.uMax, uFactor), grown(box.vMin, vFactor),
+          grown(box.vMax, vFactor)};
+}

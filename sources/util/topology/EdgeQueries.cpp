@@ -1,0 +1,26 @@
+#include "sources/util/topology/EdgeQueries.h"
+
+#include "sources/util/curves/Dtk_Curve.h"
+#include "sources/util/topology/Dtk_Coedge.h"
+#include "sources/util/topology/Dtk_Edge.h"
+#include "sources/util/topology/Dtk_Loop.h"
+
+namespace Dtk_TopologyTools {
+
+Dtk_Orientation GetCoedgeSenseInLoop(const Dtk_CoedgePtr& coedge) {
+  const Dtk_LoopPtr loop = coedge ? coedge->GetLoop() : nullptr;
+  if (!loop) return Dtk_Orientation::kForward;
+  const Dtk_Result<size_t> index = loop->FindCoedge(coedge);
+  return index ? loop->GetCoedgeId(*index)->orientation : Dtk_Orientation::kForward;
+}
+
+Dtk_dir GetEdgeEndDirection(const Dtk_Edge& edge, EdgeEnd end) {
+  const Dtk_CurvePtr curve = edge.GetCurve(Dtk_Edge::Trim::kAsStored);
+  if (!curve) return {};
+  const double first = curve->GetParamMin(), last = curve->GetParamMax();
+  const bool isStart = end == EdgeEnd::kStart;
+  const Dtk_dir tangent = curve->EvaluatePointAndTangent(isStart ? first : last)->tangent;
+  return isStart == (first <= last) ? tangent : -tangent;
+}
+
+}  // namespace Dtk_TopologyTools
