@@ -1,0 +1,107 @@
+#include "sources/util/projection/Dtk_UV3D_Convert.h"
+
+#include <cmath>
+
+#include "sources/util/GeometryCopy.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+
+namespace {
+
+bool HasEnds(const Dtk_Curve& curve) {
+  return HasEnds(Dtk_Domain{curve.GetParamMin(), curve.GetParamMax(), 0, 0});
+}
+
+// The same arc in the same sense, as a curve whose range rises and that has true derivatives.
+// Only a plane takes a curve without end, and leaves a polyline as it is.
+Dtk_CurvePtr WorkingCopy(const Dtk_Curve& given, bool isOnPlane) {
+  const Dtk_CurvePtr copy = Dtk_CurvePtr::DynamicCastFrom(given.Clone());
+  if (!copy || (!isOnPlane && !HasEnds(*copy))) return nullptr;
+  const double start = copy->GetParamMin(), end = copy->GetParamMax();
+  const Dtk_TypeId type = copy->GetType();
+  if (type == DTK_TYPE_LINE || type == DTK_TYPE_ELLIPSE) {
+    if (start > end && copy->TrimByParameters(end, start) == dtkNoError) copy->Reverse();
+    return copy;
+  }
+  const auto* nurbs = dtk_Cast<Dtk_NurbsCurve>(copy.get());
+  const bool isUnclamped =
+      nurbs && (DomainStart(nurbs->Spline()) != nurbs->Spline().knots.front() ||
+                DomainEnd(nurbs->Spline()) != nurbs->Spline().knots.back());
+  if (start <= end && !isUnclamped && (isOnPlane || type != DTK_TYPE_POLYLINE)) return copy;
+  const Dtk_NurbsCurvePtr form = copy->ToNurbs();
+  if (form && isUnclamped) Dtk_TrimNurbsCurveToDomain(*form);
+  return form;
+}
+
+Dtk_CurvePtr WithDimension(const Dtk_CurvePtr& curve, uint8_t dimension) {
+  if (curve) curve->SetDimension(dimension);
+  return curve;
+}
+
+}  // namespace
+
+Dtk_CurvePtr Dtk_UV3D_Convert::UVCurveTo3D(const Dtk_SurfacePtr& surface,
+                                           const Dtk_CurvePtr& uvCurve,
+                                           const Dtk_ConversionOptions& options) {
+  if (!surface || !uvCurve) return nullptr;
+  Dtk_UV3D_Convert converter(*surface, *uvCurve, options);
+  return converter.m_Curve ? WithDimension(converter.UVto3D(), 3) : nullptr;
+}
+
+Dtk_CurvePtr Dtk_UV3D_Convert::Curve3DToUV(const Dtk_SurfacePtr& surface, const Dtk_CurvePtr& curve,
+                                           const Dtk_ConversionOptions& options) {
+  if (!surface || !curve || surface->GetType() == DTK_TYPE_MESH_SURFACE) return nullptr;
+  Dtk_UV3D_Convert converter(*surface, *curve, options);
+  return converter.m_Curve ? WithDimension(converter.Convert3DtoUV(), 2) : nullptr;
+}
+
+Dtk_UV3D_Convert::Dtk_UV3D_Convert(const Dtk_Surface& surface, const Dtk_Curve& curve,
+                                   const Dtk_ConversionOptions& options)
+    : m_Surface(surface),
+      m_Curve(WorkingCopy(curve, surface.GetType() == DTK_TYPE_PLANE)),
+      m_Info(curve.GetInfo()),
+      m_Options(options),
+      m_Sides(Dtk_GetSurfaceDegenerateSides(surface, options.tolerance, options.extension)) {}
+
+// --- The surface ---
+
+Dtk_Result<Dtk_pnt> Dtk_UV3D_Convert::SurfacePointAt(const Dtk_Surface& surface,
+                                                     const Dtk_2dVector& place) {
+  Dtk_GeometricalTools::Dtk_ExtendedUVSurf2 at(surface, place, ProjectionFlag::kPoint,
+                                               Dtk_Extension::kOffset);
+  const int status = at.ComputeUV();
+  return {status, at.m_Point};
+}
+
+Dtk_Result<Dtk_pnt> Dtk_UV3D_Convert::ImageOf(const Dtk_pnt& uv) const {
+  return SurfacePointAt(m_Surface, AsPlace(uv));
+}
+
+// The nearest place that the projection meets, whatever its code.
+Dtk_UV3D_Convert::Foot Dtk_UV3D_Convert::FootOf(const Dtk_pnt& point, ProjectionFlags flags) const {
+  Foot foot(m_Surface, point, m_Options.tolerance, flags, Dtk_Extension::kOffset);
+  foot.Projection();
+  return foot;
+}
+
+// --- Periods ---
+
+std::optional<double> Dtk_UV3D_Convert::PeriodAlong(Along along) const {
+  if (!m_Surface.IsClosed(along)) return std::nullopt;
+  return RangeOf(m_Surface.GetNaturalDomain().value, along).Length();
+}
+
+Dtk_Result<double> Dtk_UV3D_Convert::ShiftToPeriodNear(double value, double reference,
+                                                       double period) {
+  constexpr double kSameParameter = 1e-8, kMostPeriods = 1e9;
+  if (std::abs(reference - value) < period / 2 + kSameParameter) return {dtkNoError, value};
+  const double periods = (reference - value) / period;
+  if (!(std::abs(periods) <= kMostPeriods)) return {dtkErrorCannotCompute, value};
+  return {dtkNoError, value + std::round(periods) * period};
+}
+
+void Dtk_UV3D_Convert::ShiftNear(Dtk_pnt& uv, const Dtk_pnt& reference) const {
+  for (const Along along : kBothDirections)
+    if (const std::optional<double> period = PeriodAlong(along))
+      Coordinate(uv, along) =
+          *ShiftToPeriodNear(Coordinate(uv, along), Coordinate(reference, along), *period);
+}
