@@ -1,0 +1,109 @@
+// Whether two curves are one: first their ends, then their middles, then nine points between.
+#include <algorithm>
+
+#include "cdtk/curves/CurveComparison.h"
+
+namespace {
+
+using namespace cdtk;
+
+Dtk_dir UnitTangent(const CDtk3d_Curve& curve, double t) {
+  return curve.DerivativeAt(t).GetNormalized();
+}
+Dtk_2ddir UnitTangent(const CDtk2d_Curve& curve, double t) {
+  return curve.TangentAt(t).Normalized();
+}
+
+// The sense and the larger distance of the ends that belong together. b is moved by the shift.
+template <class Curve>
+CDtk_Coincidence MatchEnds(const Curve& a, const Curve& b, const typename Curve::Vector& shift) {
+  const auto bStart = b.StartPoint() + shift, bEnd = b.EndPoint() + shift;
+  const double starts = Distance(a.StartPoint(), bStart);
+  if (a.IsClosed() && b.IsClosed()) {
+    const auto tangent = UnitTangent(a, a.Start());
+    const double along = tangent.DotProduct(UnitTangent(b, b.Start()));
+    const double against = -tangent.DotProduct(UnitTangent(b, b.End()));
+    return {false, along >= against, starts};
+  }
+  const double crossed = Distance(a.StartPoint(), bEnd);
+  if (starts - kTolerance > crossed)
+    return {false, false, std::max(crossed, Distance(a.EndPoint(), bStart))};
+  return {false, true, std::max(starts, Distance(a.EndPoint(), bEnd))};
+}
+
+// From the middle of one curve to the other; kUnbounded when it has no foot in that one's range.
+template <class Curve, class... Tolerance>
+double MiddleDeviation(const Curve& sampled, const Curve& target, Tolerance... tolerance) {
+  const auto middle = sampled.PointAt(Middle(sampled.Range()));
+  const auto foot = FootOn(target, middle, Middle(target.Range()), tolerance...);
+  const bool hasFoot = foot.found && IsWithin(foot.t, target.Range(), kTolerance);
+  return hasFoot ? Gap(target, middle, foot.P) : kUnbounded;
+}
+
+// The curve of the more general kind is sampled, since points are projected on the other more
+// easily.
+template <class Curve, class... Tolerance>
+CDtk_Coincidence MatchInside(const Curve& a, const Curve& b, CDtk_Coincidence match, double limit,
+                             Tolerance... tolerance) {
+  using Kind = decltype(a.Kind());
+  const Curve& sampled = a.Kind() >= b.Kind() ? a : b;
+  const Curve& target = a.Kind() >= b.Kind() ? b : a;
+  const auto add = [&](double deviation) {
+    match.deviation = std::max(deviation, match.deviation);
+  };
+  if (!AreBoth(Kind::kLine, a, b)) {
+    add(AreBoth(Kind::kCircle, a, b)
+            ? Gap(a, a.PointAt(Middle(a.Range())), b.PointAt(Middle(b.Range())))
+            : MiddleDeviation(sampled, target, tolerance...));
+    if (match.deviation < limit)
+      add(DeviationAtTenths<Curve>({sampled, sampled.Range()}, {target, target.Range()},
+                                   match.sameSense, limit));
+  }
+  match.coincident = match.deviation < limit;
+  return match;
+}
+
+template <class Curve>
+bool AreLinesOrCircles(const Curve& a, const Curve& b) {
+  using Kind = decltype(a.Kind());
+  return AreBoth(Kind::kLine, a, b) || AreBoth(Kind::kCircle, a, b);
+}
+
+constexpr CDtk_Coincidence kDifferent{false, true, kUnbounded};
+
+}  // namespace
+
+CDtk_Coincidence CDtk3d_Curve::IsCoincident(const CDtk3d_Curve& other, double endTolerance,
+                                            double midTolerance) const {
+  constexpr double kLargestDifference = 1;  // of the lengths, and anywhere
+  if (m_closed != other.m_closed || !IsBounded() || !other.IsBounded()) return kDifferent;
+  const auto [shorter, longer] =
+      std::minmax({GetLength(kCoarseTolerance), other.GetLength(kCoarseTolerance)});
+  if (longer - shorter > kLargestDifference) return kDifferent;
+  const double reach = std::min(shorter / 4, kLargestDifference);
+
+  const CDtk_Coincidence match = MatchEnds(*this, other, {});
+  if (match.deviation > endTolerance) return match;
+  if (match.deviation > reach && !AreLinesOrCircles(*this, other)) return match;
+  const double limit = std::min(reach, midTolerance);
+  return MatchInside(*this, other, match, limit, std::min(kComparedFoot, limit / 10));
+}
+
+bool CDtk3d_Curve::IsSameSense(const CDtk3d_Curve& other) const {
+  if (m_closed && other.m_closed)
+    return DerivativeAt(m_start).DotProduct(other.DerivativeAt(other.m_start)) >= 0;
+  return Distance(StartPoint(), other.StartPoint()) <= Distance(StartPoint(), other.EndPoint());
+}
+
+CDtk_Coincidence CDtk2d_Curve::IsCoincident(const CDtk2d_Curve& other, double tolerance) const {
+  if (!IsBounded() || !other.IsBounded()) return kDifferent;
+  const Dtk_2dpnt start = StartPoint(), otherStart = other.StartPoint();
+  const Dtk_2ddir shift =
+      otherStart.FoldIntoPeriod(start - m_periods / 2, start + m_periods / 2) - otherStart;
+  const CDtk_Coincidence match = MatchEnds(*this, other, shift);
+  if (match.deviation > tolerance && !AreLinesOrCircles(*this, other)) return match;
+  if (shift.Norm() == 0) return MatchInside(*this, other, match, tolerance);
+  const std::unique_ptr<CDtk2d_Curve> beside = other.Clone();
+  beside->Translate(shift);
+  return MatchInside(*this, *beside, match, tolerance);
+}

@@ -1,0 +1,85 @@
+// What the comparisons of two curves share, in space and in the plane. Not for callers of the
+// library.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "cdtk/curves/CDtk3d_Curve.h"
+#include "cdtk/curves/CurveSampling.h"
+#include "cdtk/curves2d/CDtk2d_Curve.h"
+
+namespace cdtk {
+
+inline constexpr int kComparedSteps = 10;       // curves are compared at their nine inner tenths
+inline constexpr double kComparedFoot = 0.001;  // how near a first projection has to come
+
+template <class Kind, class Curve>
+bool AreBoth(Kind kind, const Curve& a, const Curve& b) {
+  return a.Kind() == kind && b.Kind() == kind;
+}
+
+inline double Middle(const Dtk_Range& range) { return (range.start + range.end) / 2; }
+
+inline bool IsWithin(double t, const Dtk_Range& range, double slack) {
+  return range.start - slack <= t && t <= range.end + slack;
+}
+
+// An evaluation folds the parameters of a periodic curve; its range may pass the seam.
+inline double Unfolded(const CDtk_CurveState& curve, double t) {
+  if (!curve.IsPeriodic() || IsWithin(t, curve.Range(), kTolerance)) return t;
+  const double other = t + (t < curve.Start() ? curve.Period() : -curve.Period());
+  return IsWithin(other, curve.Range(), kTolerance) ? other : t;
+}
+
+inline CDtk3d_Foot FootOn(const CDtk3d_Curve& curve, const Dtk_pnt& point,
+                          std::optional<double> start, double tolerance = kTolerance) {
+  const CDtk3d_Foot foot = curve.ProjectPoint(point, start, tolerance);
+  return {Unfolded(curve, foot.t), foot.P, foot.found};
+}
+inline CDtk2d_Foot FootOn(const CDtk2d_Curve& curve, const Dtk_2dpnt& point,
+                          std::optional<double> start) {
+  const CDtk2d_Foot foot = curve.ProjectPoint(point, start);
+  return {Unfolded(curve, foot.t), foot.P, foot.found};
+}
+
+// Between a point and one of the curve.
+inline double Gap(const CDtk3d_Curve&, const Dtk_pnt& a, const Dtk_pnt& b) {
+  return Distance(a, b);
+}
+inline double Gap(const CDtk2d_Curve& curve, const Dtk_2dpnt& a, const Dtk_2dpnt& b) {
+  return (b - a).PeriodicNorm(curve.Periods());
+}
+
+template <class Curve>
+struct Stretch {
+  const Curve& curve;
+  Dtk_Range range;
+
+  double DistanceTo(const typename Curve::Point& point, std::optional<double> start) const {
+    const double t = std::clamp(FootOn(curve, point, start).t, range.start, range.end);
+    return Gap(curve, point, curve.PointAt(t));
+  }
+};
+
+// The largest distance of the nine inner tenths of one stretch from the other; the first that
+// reaches the limit is the answer. A foot that seems so far is looked for a second time, without a
+// start value.
+template <class Curve>
+double DeviationAtTenths(const Stretch<Curve>& sampled, const Stretch<Curve>& target,
+                         bool sameSense, double limit) {
+  double largest = 0;
+  for (int i = 1; i < kComparedSteps; ++i) {
+    const auto point = sampled.curve.PointAt(EvenParam(sampled.range, i, kComparedSteps));
+    const double start =
+        EvenParam(target.range, sameSense ? i : kComparedSteps - i, kComparedSteps);
+    double distance = target.DistanceTo(point, start);
+    if (!(distance < limit)) distance = std::min(target.DistanceTo(point, std::nullopt), distance);
+    if (!(distance < limit)) return distance;
+    largest = std::max(largest, distance);
+  }
+  return largest;
+}
+
+}  // namespace cdtk

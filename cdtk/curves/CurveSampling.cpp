@@ -1,0 +1,175 @@
+#include "cdtk/curves/CurveSampling.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "cdtk/tools/CDtkTools_Constructions.h"
+
+namespace cdtk {
+namespace {
+
+constexpr int kMostStepsInChord = 19;
+constexpr double kShrinking = 0.75;
+constexpr double kFreshStart = 10;      // smallest steps, behind a chord that was taken as it came
+constexpr double kSamePointPart = 0.1;  // of the tolerance
+constexpr int kStepsOfSmallLoop = 4;
+
+template <class Pnt>
+class Sampler {
+ public:
+  Sampler(const std::function<Pnt(double)>& pointAt, const SamplingPlan& plan)
+      : m_pointAt(pointAt), m_plan(plan) {}
+
+  CDtk_Samples<Pnt> Run() {
+    const Dtk_Range& wanted = m_plan.range;
+    const Dtk_Range curved = CurvedPart();
+    if (curved.start > wanted.start) AddStraightStart(curved.start);
+    Walk(curved);
+    if (curved.end < wanted.end) AddStraightEnd();
+    if (m_plan.closed && m_samples.points.size() < 3) SampleSmallLoop();
+    return std::move(m_samples);
+  }
+
+ private:
+  struct Place {
+    double t = 0;
+    Pnt P{};
+  };
+  struct Chord {
+    Place end, middle;
+    bool isGood = false;
+    bool foldsBack = false;  // the middle lies on the chord's line, but beyond its ends
+  };
+
+  Place At(double t) const { return {t, m_pointAt(t)}; }
+  bool IsAtEnd(double t) const { return t >= m_end - m_slack; }
+
+  void Append(const Place& place) {
+    m_samples.points.push_back(place.P);
+    m_samples.params.push_back(place.t);
+  }
+  void DropLast() {
+    m_samples.points.pop_back();
+    m_samples.params.pop_back();
+  }
+
+  Dtk_Range CurvedPart() const {
+    Dtk_Range part = m_plan.range;
+    if (!m_plan.curved || !(part.start < part.end)) return part;
+    const auto [first, last] = *m_plan.curved;
+    if (part.start < first - kTolerance) part.start = std::min(first, part.end);
+    if (part.end > last + kTolerance) part.end = std::max(last, part.start);
+    return part;
+  }
+
+  void AddStraightStart(double curvedStart) {
+    const Place start = At(m_plan.range.start);
+    if (Distance(start.P, m_pointAt(curvedStart)) > m_plan.tolerance) Append(start);
+  }
+
+  void AddStraightEnd() {
+    const Place end = At(m_plan.range.end);
+    const bool isNear = Distance(m_samples.points.back(), end.P) <= m_plan.tolerance;
+    if (isNear && m_samples.points.size() > 1) DropLast();
+    Append(end);
+  }
+
+  void SampleSmallLoop() {
+    m_samples = {};
+    for (int i = 0; i <= kStepsOfSmallLoop; ++i)
+      Append(At(EvenParam(m_plan.range, i, kStepsOfSmallLoop)));
+  }
+
+  void Walk(const Dtk_Range& range) {
+    m_end = range.end;
+    m_slack = kTolerance * std::clamp(range.Length(), 0.0, 1.0);
+    m_step = range.Length() * m_plan.firstStepPart;
+    m_smallestStep = range.Length() * m_plan.smallestStepPart;
+    Place place = At(range.start);
+    Append(place);
+    while (!IsAtEnd(place.t)) {
+      const Place next = Advance(place);
+      place = next.t > place.t ? next : At(m_end);  // steps that rounding swallows lead nowhere
+      Record(place);
+    }
+  }
+
+  // A point that is hardly off the last one is left out. The end takes that one's place instead,
+  // unless it is the start.
+  void Record(const Place& place) {
+    if (place.P.IsEqual(m_samples.points.back(), kSamePointPart * m_plan.tolerance)) {
+      if (!IsAtEnd(place.t)) return;
+      if (m_samples.points.size() > 1) DropLast();
+    }
+    Append(place);
+  }
+
+  Chord Try(const Place& from, int steps) const {
+    const double t = from.t + steps * m_step;
+    Chord chord;
+    chord.end = At(IsAtEnd(t) ? m_end : t);
+    chord.middle = At((from.t + chord.end.t) / 2);
+    const auto [height, toStart, toEnd] =
+        CDtkTools_TriangleMeasures(from.P, chord.middle.P, chord.end.P);
+    const bool isFlat = height < kTolerance;
+    const bool isEven = std::min(toStart, toEnd) > m_plan.evenness * std::max(toStart, toEnd);
+    chord.isGood = isFlat || (height < m_plan.tolerance && isEven);
+    chord.foldsBack =
+        isFlat && (chord.middle.P - from.P).DotProduct(chord.middle.P - chord.end.P) > 0;
+    return chord;
+  }
+
+  // Shrinks the step until it gives a good chord.
+  Place Advance(const Place& from) {
+    m_step = std::max(m_step, m_smallestStep);
+    Chord chord = Try(from, 1);
+    while (!chord.isGood) {
+      m_step *= kShrinking;
+      if (m_samples.points.size() > m_plan.refinedPoints || m_step < m_smallestStep) {
+        const double left = m_end - chord.end.t;
+        m_step = left <= m_smallestStep ? left : kFreshStart * m_smallestStep;
+        return chord.end;
+      }
+      chord = Try(from, 1);
+    }
+    if (IsAtEnd(chord.end.t)) return chord.end;
+    return chord.foldsBack ? chord.middle : Lengthen(from, chord.end);
+  }
+
+  // Adds whole steps to a good chord as long as it stays good; its length is the next step.
+  Place Lengthen(const Place& from, Place reached) {
+    int steps = 1;
+    for (;; ++steps) {
+      const Chord longer = Try(from, steps + 1);
+      if (IsAtEnd(longer.end.t)) {
+        m_step = m_end - reached.t;
+        return longer.isGood ? longer.end : reached;
+      }
+      if (!longer.isGood || longer.foldsBack || steps == kMostStepsInChord) break;
+      reached = longer.end;
+    }
+    m_step *= steps;
+    return reached;
+  }
+
+  const std::function<Pnt(double)>& m_pointAt;
+  const SamplingPlan& m_plan;
+  CDtk_Samples<Pnt> m_samples;
+  double m_end = 0, m_slack = 0;  // a parameter that is nearer to the end is the end
+  double m_step = 0, m_smallestStep = 0;
+};
+
+}  // namespace
+
+template <class Pnt>
+CDtk_Samples<Pnt> SampleCurve(const std::function<Pnt(double)>& pointAt, const SamplingPlan& plan) {
+  if (!(std::abs(plan.range.start) < kUnbounded && std::abs(plan.range.end) < kUnbounded))
+    return {};
+  return Sampler<Pnt>(pointAt, plan).Run();
+}
+
+template CDtk3d_Samples SampleCurve(const std::function<Dtk_pnt(double)>&, const SamplingPlan&);
+template CDtk2d_Samples SampleCurve(const std::function<Dtk_2dpnt(double)>&, const SamplingPlan&);
+
+}  // namespace cdtk

@@ -1,0 +1,94 @@
+// What the searches along samples share, in space and in the plane. For the intersectors only.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "cdtk/base/CDtk_CurveState.h"
+#include "cdtk/base/Coordinates.h"
+#include "numeric/BoxPairs.h"
+#include "numeric/PeriodicValue.h"
+
+namespace cdtk {
+
+// Points of a curve at even steps.
+template <class Pnt>
+struct SearchPolyline {
+  template <class Curve>
+  SearchPolyline(const Curve& curve, const Dtk_Range& range, int chords)
+      : start(range.start), step(range.Length() / chords) {
+    for (int i = 0; i <= chords; ++i) points.push_back(curve.PointAt(ParamAt(0, i)));
+  }
+
+  size_t ChordCount() const { return points.size() - 1; }
+  double ParamAt(size_t chord, double share = 0) const {
+    return start + (static_cast<double>(chord) + share) * step;
+  }
+  AxisBox BoxOfChord(size_t chord, double margin) const {
+    AxisBox box;
+    for (int axis = 0; axis < kDimension<Pnt>; ++axis) {
+      const double a = Coordinate(points[chord], axis), b = Coordinate(points[chord + 1], axis);
+      box.low[static_cast<size_t>(axis)] = std::min(a, b) - margin;
+      box.high[static_cast<size_t>(axis)] = std::max(a, b) + margin;
+    }
+    return box;
+  }
+
+  double start, step;
+  std::vector<Pnt> points;
+};
+
+// A NURBS curve may swing at each pole, and its own count of samples has a limit.
+template <class Nurbs, class Curve>
+int SearchChordCount(const Curve& curve) {
+  constexpr int kChordsPerLeg = 2;
+  const int chords = std::max(curve.SampleCount(), 1);
+  const auto* nurbs = curve.template As<Nurbs>();
+  return nurbs ? std::max(chords, kChordsPerLeg * (nurbs->PoleCount() - 1)) : chords;
+}
+
+// The parameters of the two points that are nearest to each other; the first of equals.
+template <class Pnt>
+std::array<double, 2> ClosestSamples(const SearchPolyline<Pnt>& a, const SearchPolyline<Pnt>& b,
+                                     const auto& lengthOf) {
+  std::array closest{a.start, b.start};
+  double smallest = kUnbounded;
+  for (size_t i = 0; i < a.points.size(); ++i) {
+    for (size_t j = 0; j < b.points.size(); ++j) {
+      const double distance = lengthOf(a.points[i] - b.points[j]);
+      if (distance >= smallest) continue;
+      smallest = distance;
+      closest = {a.ParamAt(i), b.ParamAt(j)};
+    }
+  }
+  return closest;
+}
+
+// A parameter that a solver has taken over the seam of a periodic curve, back in the range or as
+// near to it as whole periods bring it.
+inline double NextToRange(const CDtk_CurveState& curve, double t) {
+  if (!curve.IsPeriodic()) return t;
+  const double middle = (curve.Start() + curve.End()) / 2, reach = curve.Period() / 2;
+  if (std::abs(t - middle) <= std::max(reach, curve.Range().Length() / 2) + kTolerance) return t;
+  return PeriodicValue(t, middle - reach, middle + reach);
+}
+
+// Keeps the first of each run of elements that `same(last kept, next)` takes for one.
+template <class T>
+void DropRepeats(std::vector<T>& elements, const auto& same) {
+  std::vector<T> kept;
+  for (const T& element : elements) {
+    if (kept.empty() || !same(kept.back(), element)) kept.push_back(element);
+  }
+  elements = std::move(kept);
+}
+
+// Sorted by a parameter, without those that lie within 1e-7 of the one before.
+template <class T>
+void SortAndThin(std::vector<T>& elements, double T::*parameter) {
+  std::ranges::stable_sort(elements, {}, parameter);
+  DropRepeats(elements,
+              [&](const T& a, const T& b) { return b.*parameter - a.*parameter <= kTolerance; });
+}
+
+}  // namespace cdtk

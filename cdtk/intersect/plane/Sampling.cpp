@@ -1,0 +1,186 @@
+// Rough common points of any two curves in a plane: where polylines through their samples meet.
+#include <algorithm>
+
+#include "cdtk/curves2d/CDtk2d_OpenConics.h"
+#include "cdtk/intersect/CurveSearch.h"
+#include "cdtk/intersect/plane/Routines.h"
+#include "cdtk/nurbs/CDtk2d_CNurbs.h"
+
+namespace cdtk::in_plane {
+namespace {
+
+using Polyline = SearchPolyline<Dtk_2dpnt>;
+
+// --- Two chords ---
+
+struct Chord {
+  Dtk_2dpnt from, to;
+
+  double Length() const { return Distance(from, to); }
+  Dtk_2dAxis Line() const { return {from, (to - from).Normalized()}; }
+  Dtk_2dpnt Middle() const { return to.ScaleAbout(from, 0.5); }
+};
+
+// A point of the chord's line. Beyond an end that lies within the tolerance of the other chord's
+// line, it moves to that end's foot there.
+struct OnChord {
+  double share;
+  Dtk_2dpnt point;
+  bool moved = false;
+};
+
+std::optional<OnChord> PlaceOnChord(const CurvePair& pair, const Dtk_2dpnt& point,
+                                    const Chord& chord, const Chord& other) {
+  if (pair.Distance(point, chord.from) < pair.tolerance) return OnChord{0, point};
+  if (pair.Distance(point, chord.to) < pair.tolerance) return OnChord{1, point};
+  const double fromStart = Distance(point, chord.from);
+  if ((point - chord.from).DotProduct(point - chord.to) <= 0)
+    return OnChord{fromStart / chord.Length(), point};
+
+  const bool beforeStart = fromStart < Distance(point, chord.to);
+  const Dtk_2dpnt& end = beforeStart ? chord.from : chord.to;
+  const Dtk_2dpnt foot = end.ProjectOnLine(other.Line());
+  if (!(pair.Distance(foot, end) < pair.tolerance)) return std::nullopt;
+  return OnChord{beforeStart ? 0.0 : 1.0, foot, true};
+}
+
+// The shares of both chords at which they meet.
+std::optional<Dtk_2ddir> SegmentPair(const CurvePair& pair, const Chord& a, Chord b) {
+  const Dtk_2ddir alongA = a.Line().direction, alongB = b.Line().direction;
+  const double sine = alongA.CrossProduct(alongB);
+  if (!(std::min({a.Length(), b.Length(), std::abs(sine)}) >= kTolerance)) return std::nullopt;
+  const Dtk_2ddir shift = b.Middle().FoldNearPoint(a.Middle(), pair.Periods(), 0.5) - b.Middle();
+  b = {b.from + shift, b.to + shift};
+
+  for (const Dtk_2ddir& ends : {Dtk_2ddir(0, 0), {1, 1}, {0, 1}, {1, 0}}) {
+    if (pair.Distance(ends.x == 0 ? a.from : a.to, ends.y == 0 ? b.from : b.to) < pair.tolerance)
+      return ends;
+  }
+  const Dtk_2dpnt crossing = a.from + (b.from - a.from).CrossProduct(alongB) / sine * alongA;
+  auto onA = PlaceOnChord(pair, crossing, a, b);
+  const auto onB = onA ? PlaceOnChord(pair, onA->point, b, a) : std::nullopt;
+  if (!onB) return std::nullopt;
+  if (onB->moved && 0 < onA->share && onA->share < 1)
+    onA->share = Distance(onB->point, a.from) / a.Length();
+  return Dtk_2ddir(onA->share, onB->share);
+}
+
+// --- Two polylines ---
+
+// The part of an unbounded curve that may reach the other one.
+Dtk_Range RangeToSearch(const CDtk2d_Curve& curve, const CDtk2d_Curve& other) {
+  constexpr double kReachPerDiagonal = 1.5;
+  if (curve.IsBounded()) return curve.Range();
+  CDtk2d_Box box = other.ComputeBoundingBox();
+  box.AddPoint(curve.PointAt(0));
+  double reach = kReachPerDiagonal * box.Diagonal();
+  if (const auto* hyperbola = curve.As<CDtk2d_Hyperbola>())  // its parameter is no length
+    reach = std::asinh(reach / std::hypot(hyperbola->MajorRadius(), hyperbola->MinorRadius())) + 1;
+  return {std::clamp(-reach, curve.Start(), curve.End()),
+          std::clamp(reach, curve.Start(), curve.End())};
+}
+
+CDtk2d_Box BoxOf(std::span<const Dtk_2dpnt> points) {
+  CDtk2d_Box box;
+  for (const Dtk_2dpnt& point : points) box.AddPoint(point);
+  return box;
+}
+
+class Search {
+ public:
+  explicit Search(const CurvePair& pair)
+      : m_pair(pair),
+        m_a(SampleCurve(pair.curve1, pair.curve2)),
+        m_b(SampleCurve(pair.curve2, pair.curve1)) {}
+
+  Outcome Run() {
+    if (!Meet(m_a.points, m_b.points)) return {};
+    AddCrossingsOfChords();
+    AddEnds();
+    if (m_outcome.hits.empty()) AddClosestApproach();
+    if (!m_outcome.hits.empty()) m_outcome.status = Status::kDone;
+    return m_outcome;
+  }
+
+ private:
+  static Polyline SampleCurve(const CDtk2d_Curve& curve, const CDtk2d_Curve& other) {
+    return {curve, RangeToSearch(curve, other), SearchChordCount<CDtk2d_CNurbs>(curve)};
+  }
+
+  bool Meet(std::span<const Dtk_2dpnt> a, std::span<const Dtk_2dpnt> b) const {
+    return BoxOf(a).IntersectsPeriodic(BoxOf(b), m_pair.Periods(), m_pair.tolerance);
+  }
+
+  // Along a periodic axis every chord may meet every other.
+  std::vector<AxisBox> BoxesOfChords(const Polyline& polyline) const {
+    std::vector<AxisBox> boxes;
+    for (size_t i = 0; i < polyline.ChordCount(); ++i) {
+      AxisBox& box = boxes.emplace_back(polyline.BoxOfChord(i, m_pair.tolerance));
+      if (m_pair.Periods().x > 0) box.low[0] = box.high[0] = 0;
+      if (m_pair.Periods().y > 0) box.low[1] = box.high[1] = 0;
+    }
+    return boxes;
+  }
+
+  void AddCrossingsOfChords() {
+    for (const auto [i, j] : BoxPairs(BoxesOfChords(m_a), BoxesOfChords(m_b))) {
+      const auto a = std::span(m_a.points).subspan(i, 2), b = std::span(m_b.points).subspan(j, 2);
+      if (!Meet(a, b)) continue;
+      if (const auto shares = SegmentPair(m_pair, {a[0], a[1]}, {b[0], b[1]}))
+        m_outcome.hits.push_back({{}, m_a.ParamAt(i, shares->x), m_b.ParamAt(j, shares->y)});
+    }
+  }
+
+  void AddEnds() {
+    const auto tryFrom = [&](double t1, double t2) {
+      const Approach reached = m_pair.NewtonPair(t1, t2);
+      m_outcome.residual = reached.distance;
+      if (reached.distance < m_pair.tolerance) AcceptEndRecord(reached, m_pair.tolerance);
+    };
+    for (const size_t j : {size_t{0}, m_b.ChordCount()})
+      tryFrom(m_pair.curve1.ParamOfPoint(m_b.points[j]), m_b.ParamAt(j));
+    for (const size_t i : {size_t{0}, m_a.ChordCount()})
+      tryFrom(m_a.ParamAt(i), m_pair.curve2.ParamOfPoint(m_a.points[i]));
+  }
+
+  void AddClosestApproach() {
+    constexpr double kNearMiss = 0.05;
+    const auto [t1, t2] = ClosestSamples(
+        m_a, m_b, [&](const Dtk_2ddir& gap) { return gap.PeriodicNorm(m_pair.Periods()); });
+    CurvePair lenient = m_pair;
+    lenient.tolerance = std::max(m_pair.tolerance, kNearMiss);
+    Approach reached = lenient.NewtonPair(t1, t2);
+    if (reached.distance > lenient.tolerance && m_pair.surface)
+      reached.distance = Distance(reached.P1, reached.P2);
+    m_outcome.residual = reached.distance;
+    if (reached.distance <= lenient.tolerance) return AcceptEndRecord(reached, lenient.tolerance);
+    m_outcome.closest = {{reached.P1, reached.t1, kUnbounded, kClosest1},
+                         {reached.P2, kUnbounded, reached.t2, kClosest2}};
+  }
+
+  // Within both ranges; or at an end of one curve, and at an end of the other or well inside it.
+  void AcceptEndRecord(const Approach& reached, double tolerance) {
+    constexpr double kMargin = 1e-4;
+    const auto isWithin = [](const Polyline& on, double t, double margin) {
+      return on.start - margin < t && t < on.ParamAt(on.ChordCount()) + margin;
+    };
+    const auto isSound = [&](const Polyline& on, double t) {
+      const Dtk_2dpnt& end = t < on.start + kMargin ? on.points.front() : on.points.back();
+      return isWithin(on, t, -kMargin) || Distance(reached.P1, end) < tolerance;
+    };
+    if ((isWithin(m_a, reached.t1, kMargin) && isWithin(m_b, reached.t2, kMargin)) ||
+        (isSound(m_a, reached.t1) && isSound(m_b, reached.t2))) {
+      m_outcome.hits.push_back({reached.P1, reached.t1, reached.t2});
+    }
+  }
+
+  const CurvePair& m_pair;
+  const Polyline m_a, m_b;
+  Outcome m_outcome;
+};
+
+}  // namespace
+
+Outcome SearchBySampling(const CurvePair& pair) { return Search(pair).Run(); }
+
+}  // namespace cdtk::in_plane

@@ -1,0 +1,175 @@
+#include <gtest/gtest.h>
+
+#include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/curves/CDtk3d_Line.h"
+#include "cdtk/curves/CDtk3d_OpenConics.h"
+#include "cdtk/curves2d/CDtk2d_Circle.h"
+#include "tests/cdtk/RandomCurves.h"
+#include "tests/cdtk/nurbs/NurbsFixtures.h"
+
+namespace {
+
+using namespace cdtk;
+using Meets = CDtk3d_Curve::Meets;
+
+const Dtk_dir kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+CDtk3d_CNurbs::Ptr NurbsCircle(double radius, const Dtk_pnt& centre = {}) {
+  return CDtk3d_CNurbs::FromCurve(CDtk3d_Circle(radius, centre, kX, kY));
+}
+
+template <class Curve, class Pnt>
+void ExpectCloseChords(const Curve& curve, const CDtk_Samples<Pnt>& samples, double limit) {
+  ASSERT_GE(samples.params.size(), 2u);
+  EXPECT_EQ(samples.params.front(), curve.Start());
+  EXPECT_EQ(samples.params.back(), curve.End());
+  EXPECT_EQ(std::ranges::adjacent_find(samples.params, std::greater_equal()), samples.params.end());
+  for (const Pnt& point : PointsAlong(curve, 300))
+    ASSERT_LT(DistanceToPolyline(point, samples.points), limit);
+}
+
+TEST(Sampling, ChordsFollowCurvesOfEveryBuild) {
+  for (const auto& [name, curve] : CurvesOfEveryBuild<CDtk3d_CNurbs>()) {
+    SCOPED_TRACE(name);
+    curve.Discretize(curve.Start(), curve.End(), 1);  // a kept coarse one must not answer
+    ExpectCloseChords(curve, curve.Discretize(curve.Start(), curve.End(), 0.01), 0.03);
+  }
+  for (const auto& [name, curve] : CurvesOfEveryBuild<CDtk2d_CNurbs>()) {
+    SCOPED_TRACE(name);
+    ExpectCloseChords(curve, curve.Discretize(curve.Start(), curve.End(), 0.01, 1e-4), 0.03);
+  }
+}
+
+TEST(Sampling, GivesFewPointsWhereThereIsLittleToSee) {
+  const CDtk3d_Line line({}, kX);
+  const auto point = CDtk3d_CNurbs::FromPoles(3, {{1, 1, 1}, {1, 1, 1}, {1, 1, 1}});
+  const CDtk3d_Circle speck(1e-4, {}, kX, kY);
+  const struct {
+    const char* name;
+    const CDtk3d_Curve& curve;
+    double t1, t2;
+    size_t count;
+  } cases[] = {{"segment", line, 0, 10, 2},       {"tiny segment", line, 0, 5e-4, 2},
+               {"falling range", line, 1, 0, 1},  {"no end", line, 0, kUnbounded, 0},
+               {"not a number", line, 0, NAN, 0}, {"steps below rounding", line, 1e16, 1e16 + 4, 2},
+               {"point", *point, 0, 3, 0},        {"tiny loop", speck, 0, kTwoPi, 5}};
+  for (const auto& c : cases)
+    EXPECT_EQ(c.curve.Discretize(c.t1, c.t2, 0.01).points.size(), c.count) << c.name;
+}
+
+TEST(Sampling, MeasuresOverTheSeamAndAlongTheEndTangents) {
+  const auto circle = NurbsCircle(10);
+  const double turn = circle->End();
+  EXPECT_NEAR(circle->ArcLength(0.75 * turn, 1.25 * turn, 1e-4), 10 * kPi, 1e-3);
+  EXPECT_NEAR(circle->ParamAtLength(0.75 * turn, 10 * kPi, 1e-4), 1.25 * turn, 1e-3);
+  EXPECT_NEAR(circle->ParamAtLength(1.25 * turn, -10 * kPi, 1e-4), -0.25 * turn, 1e-3);
+
+  const auto quarter = QuarterCircle<CDtk3d_CNurbs>();  // leaves its ends at the speed sqrt(2)
+  EXPECT_NEAR(quarter.ArcLength(3, -1, 1e-5), -(kPi / 2 + 3 * std::sqrt(2)), 1e-4);
+  EXPECT_NEAR(quarter.ArcLength(2, 3, 1e-5), std::sqrt(2), 1e-9);
+  EXPECT_NEAR(quarter.ParamAtLength(0, kPi / 2 + std::sqrt(2), 1e-5), 2, 1e-4);
+  EXPECT_LT(Distance(quarter.GetMidPoint(), {std::sqrt(0.5), std::sqrt(0.5), 0}), 0.01);
+  const CDtk3d_Curve::Chords chords = quarter.ChordLength(0, 1, true, 1e-4);
+  EXPECT_NEAR(chords.length, kPi / 2, 1e-3);
+  EXPECT_GE(chords.count, quarter.ChordLength(0, 1, false, 1e-4).count);
+
+  // y = x^2 from its vertex to x = 1.
+  const CDtk3d_Parabola endless(0.25, {}, kY, kX);
+  EXPECT_NEAR(endless.ParamAtLength(0, std::sqrt(5) / 2 + std::asinh(2) / 4, 1e-5), 1, 1e-3);
+}
+
+TEST(Sampling, InThePlaneAtStepsOfOneLength) {
+  const CDtk2d_Circle circle(10, {});
+  const CDtk2d_Samples steps = circle.DiscretizeByLength(0, 1.04, 1, 1e-3, kSmallestStepPart);
+  ASSERT_EQ(steps.params.size(), 11u);
+  for (size_t i = 0; i < 10; ++i) {
+    EXPECT_NEAR(steps.params[i], 0.1 * i, 1e-3);
+    EXPECT_AT(steps.points[i], circle.PointAt(steps.params[i]));
+  }
+  EXPECT_EQ(steps.params.back(), 1.04);
+  EXPECT_EQ(circle.DiscretizeByLength(0, 1, 0, 1e-3, kSmallestStepPart).params,
+            (std::vector{0.0, 1.0}));
+  EXPECT_NEAR(CDtk2d_Circle(0.05, {}).ArcLength(0, kPi, 0.01), 0.05 * kPi, 0.06 * 0.05 * kPi);
+  EXPECT_AT(circle.SamplePoints(0, kPi, 3)[2], {-10, 0});
+  EXPECT_NEAR(circle.ComputeBoundingBoxBySampling(0.01).Diagonal(), 20 * std::sqrt(2), 0.03);
+}
+
+TEST(Feet, AreNeverFartherThanTheBestOfManySamples) {
+  RandomCurves random;
+  for (int i = 0; i < 30; ++i) {
+    const auto curve = random.Cubic(4 + i % 9, i % 2, i % 3 ? 100 : 0);
+    const auto flat = curve->Make2d();
+    const std::vector<Dtk_pnt> samples = PointsAlong(*curve, 2000);
+    for (const Dtk_pnt& point : random.Points(10)) {
+      double inSpace = kUnbounded, inPlane = kUnbounded;
+      for (const Dtk_pnt& sample : samples) {
+        inSpace = std::min(inSpace, Distance(sample, point));
+        inPlane = std::min(inPlane, Distance(InPlane(sample), InPlane(point)));
+      }
+      const CDtk3d_Foot foot = curve->ProjectPoint(point, std::nullopt, 1e-7);
+      const CDtk2d_Foot flatFoot = flat->ProjectPoint(InPlane(point), std::nullopt);
+      ASSERT_TRUE(foot.found && flatFoot.found);
+      EXPECT_LE(Distance(curve->PointAt(foot.t), point), inSpace + 1e-9) << i;
+      EXPECT_LE(Distance(flat->PointAt(flatFoot.t), InPlane(point)), inPlane + 1e-9) << i;
+    }
+  }
+}
+
+TEST(Feet, FollowTheStartValueTheCurveAndThePeriods) {
+  // Two legs 2 apart; the point is nearer to the second.
+  const auto hairpin = CurveOf<CDtk3d_CNurbs>(2, {{0, 0, 0}, {10, 0, 0}, {10, 2, 0}, {0, 2, 0}});
+  EXPECT_AT(hairpin.ProjectPoint({4, 1.5, 0}, 0.1, 1e-7).P, {4, 0, 0});
+  EXPECT_AT(hairpin.ProjectPoint({4, 1.5, 0}, std::nullopt, 1e-7).P, {4, 2, 0});
+  EXPECT_NEAR(hairpin.SignedDistance({4, 1.5, 0}, kZ), 0.5, 1e-9);
+  EXPECT_NEAR(hairpin.SignedDistance({4, 2.5, 0}, kZ), -0.5, 1e-9);
+  EXPECT_FALSE(hairpin.ProjectPoint({NAN, 0, 0}, std::nullopt, 1e-7).found);
+
+  const auto circle = NurbsCircle(1);
+  EXPECT_AT(circle->ProjectPoint({0, 50, 0}, 2.0, 1e-7).P, {0, 1, 0});
+  circle->Translate({0, 10, 0});  // what was kept of it is no longer true
+  EXPECT_AT(circle->ProjectPoint({0, 0, 0}, std::nullopt, 1e-7).P, {0, 9, 0});
+
+  auto pcurve = QuarterCircle<CDtk2d_CNurbs>();
+  pcurve.SetPeriods({kTwoPi, 0});
+  EXPECT_NEAR(pcurve.ParamOfPoint(pcurve.PointAt(0.3) + Dtk_2ddir(2 * kTwoPi, 0)), 0.3, 1e-6);
+}
+
+TEST(Solvers, FindTangentsOfACircle) {
+  const CDtk3d_Circle circle(1, {}, kX, kY);
+  EXPECT_NEAR(circle.TangentPoint(0.8, {2, 0, 0}, false, 1e-9).t, kPi / 3, 1e-6);
+  EXPECT_NEAR(circle.TangentPoint(1.2, kX, true, 1e-9).t, kPi / 2, 1e-6);
+  EXPECT_NEAR(circle.ProjectPointOrDirection(2.8, kX, true, 1e-9).t, kPi, 1e-6);
+  EXPECT_FALSE(circle.TangentPoint(0, {0.5, 0, 0}, false, 1e-7).found);
+  EXPECT_TRUE(circle.TangentPoint(0, {0, 1, 0}, false, 1e-7).found);
+  EXPECT_FALSE(CDtk3d_Line({}, kX).TangentPoint(0, {0, 1, 0}, false, 1e-7).found);
+}
+
+TEST(Solvers, FindLinesBetweenTwoCircles) {
+  const CDtk3d_Circle left(1, {}, kX, kY), right(1, {5, 0, 0}, kX, kY);
+  const struct {
+    CDtk3d_Curve::PairConditions conditions;
+    CDtk3d_Curve::ParamPair start;
+    double length;
+  } cases[] = {{{Meets::kPerpendicular, Meets::kPerpendicular}, {0.2, 3}, 3},
+               {{Meets::kTangent, Meets::kTangent}, {1.4, 1.7}, 5},
+               {{Meets::kTangent, Meets::kPerpendicular}, {1.3, 2.9}, std::sqrt(24) - 1}};
+  for (const auto& c : cases) {
+    const auto pair = left.SolvePointPair(right, c.conditions, c.start, 1e-7);
+    EXPECT_TRUE(pair.found);
+    EXPECT_NEAR(Distance(pair.first, pair.second), c.length, 1e-4);
+  }
+  EXPECT_FALSE(
+      left.SolvePointPair(right, {Meets::kPerpendicular, Meets::kTangent}, {}, 1e-7).found);
+
+  const auto rod = CDtk3d_Line::Through({0.3, -4, 0}, {0.3, 7, 0});
+  const auto above = CDtk3d_Line::Through({-5, 0.6, 2}, {3, 0.6, 2});
+  const auto skew = rod->SolvePointPair(*above, cases[0].conditions, std::nullopt, 1e-7);
+  EXPECT_AT(skew.first, {0.3, 0.6, 0});
+  EXPECT_AT(skew.second, {0.3, 0.6, 2});
+
+  const auto nearest = left.ParamNearestToLine(CDtk3d_Line({-7, 3, 0}, kX));
+  EXPECT_NEAR(nearest.first, kPi / 2, 0.1);
+  EXPECT_NEAR(nearest.second, 7, 0.1);
+}
+
+}  // namespace

@@ -1,0 +1,95 @@
+#include "cdtk/intersect/CDtk2d_IsoLineInter.h"
+#include "tests/cdtk/intersect/PlaneCurves.h"
+
+namespace {
+
+using cdtk::kPi;
+using cdtk::kTwoPi;
+using Curve = std::shared_ptr<CDtk2d_Curve>;
+using Points = std::vector<Dtk_2dpnt>;
+using Status = CDtkIntCv_Status;
+
+// Each curve is closed by its chord; the winding angle of many samples says what lies inside.
+TEST(IsoLine, CrossingsOnOneSideAreOddInsideALoop) {
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> within(-13, 13);
+  for (const CDtk2d_Kind kind : std::span(kPlaneKinds).subspan(1)) {
+    const Curve curve = RandomPlaneCurve(kind, 10, random);
+    const Curve chord = CDtk2d_Line::Through(curve->EndPoint(), curve->StartPoint());
+    Points outline = curve->SamplePoints(curve->Start(), curve->End(), 200);
+    for (const auto& p : chord->SamplePoints(0, chord->End(), 100)) outline.push_back(p);
+
+    for (int i = 0; i < 200; ++i) {
+      const Dtk_2dpnt point{within(random), within(random)};
+      double winding = 0, clearance = kUnbounded;
+      for (size_t k = 1; k < outline.size(); ++k) {
+        const Dtk_2ddir a = outline[k - 1] - point, b = outline[k] - point;
+        winding += std::atan2(a.CrossProduct(b), a.DotProduct(b));
+        clearance = std::min(clearance, a.Norm());
+      }
+      if (clearance < 0.3) continue;
+
+      const auto axis = static_cast<IsoAxis>(i % 2);
+      const auto [position, value] = i % 2 ? Dtk_2dpnt{point.y, point.x} : point;
+      int beyond = 0;
+      for (const Curve& side : {curve, chord}) {
+        const CDtk2d_IsoLineInter iso(*side, axis, value, 1e-7);
+        for (const auto& crossing : iso.Crossings()) {
+          beyond += crossing.flags == kCrosses && crossing.position > position;
+          EXPECT_NEAR(cdtk::Coordinate(side->PointAt(crossing.param), i % 2), crossing.position,
+                      1e-6);
+        }
+      }
+      EXPECT_EQ(beyond % 2 == 1, std::abs(winding) > kPi) << static_cast<int>(kind) << " " << point;
+    }
+  }
+}
+
+TEST(IsoLine, EndsAndTouchesTellTheirSide) {
+  const auto segment = [](Dtk_2dpnt a, Dtk_2dpnt b) -> Curve { return CDtk2d_Line::Through(a, b); };
+  const auto polygon = [](Points points) -> Curve { return CDtk2d_Polygon::Make(points); };
+  const auto spline = [](Points poles) -> Curve { return CDtk2d_CNurbs::FromPoles(3, poles); };
+  const struct {
+    const char* name;
+    Curve curve;
+    std::vector<uint32_t> flags;
+    Status status = Status::kDone;
+  } cases[] = {
+      {"far", segment({0, 1}, {1, 2}), {}, Status::kNone},
+      {"along", segment({0, 0}, {1, 0}), {10, 12}, Status::kParallel},
+      {"unbounded along", CDtk2d_Line({0, 0}, {1, 0}).Clone(), {}, Status::kParallel},
+      {"unbounded", CDtk2d_Line({0, 5}, {1, 1}).Clone(), {1}},
+      {"short", segment({0, 0}, {0, 5e-7}), {}, Status::kRefused},
+      {"leaves upwards", segment({0, 0}, {1, 1}), {0x22}},
+      {"arrives from below", segment({0, -1}, {1, 0}), {0x44}},
+      {"to the next copy", segment({0, 0}, {1, 10}), {3}},
+      {"circle", CDtk2d_Circle(-1, {}).Clone(), {0x42, 0x24, 1}},
+      {"circle touches inside", CDtk2d_Circle(1, {0, 1}).Clone(), {}, Status::kNone},
+      {"circle touches at its seam",
+       CDtk2d_Circle(1, {0, 1}, {0, -1}, {1, 0}).Clone(),
+       {0x32, 0x34}},
+      {"through a node", polygon({{0, -1}, {1, 0}, {2, 1}}), {1}},
+      {"node touches", polygon({{0, 1}, {1, 0}, {2, 1}}), {0x31}},
+      {"polygon sets out along", polygon({{0, 0}, {1, 0}, {2, -1}}), {0x12, 0x51}},
+      {"polygon from the next copy", polygon({{0, -10}, {1, -4}, {2, 0}}), {5}},
+      {"spline touches", spline({{0, -1}, {1, 1}, {2, -1}}), {0x51}},
+      {"spline sets out along", spline({{0, 0}, {1, 0}, {2, 1}}), {0x32}},
+      {"spline to the next copy", spline({{0, 0}, {1, 3}, {2, 10}}), {0x23}},
+      {"winding spline", spline({{0, 0}, {1, 13}, {2, 25}}), {0x22}},
+      {"closed", CDtk2d_Ellipse(1, 2, {}).Clone(), {0x22, 1, 0x44}},
+      {"unbounded parabola", CDtk2d_Parabola(1, {0, -1}, {0, 1}, {1, 0}).Clone(), {1, 1}},
+  };
+  for (const auto& c : cases) {
+    for (const IsoAxis axis : {IsoAxis::kConstantV, IsoAxis::kConstantU}) {
+      SCOPED_TRACE(c.name);
+      const CDtk2d_IsoLineInter iso(*c.curve, axis, 0, 1e-6, c.curve->IsBounded() ? 10 : 0);
+      std::vector<uint32_t> flags;
+      for (const auto& crossing : iso.Crossings()) flags.push_back(crossing.flags);
+      EXPECT_EQ(flags, c.flags);
+      EXPECT_EQ(iso.Status(), c.status);
+      c.curve->Transform({Dtk_2ddir(0, 1), Dtk_2ddir(-1, 0)});  // the u axis becomes the v axis
+    }
+  }
+}
+
+}  // namespace
