@@ -1,0 +1,376 @@
+// The curve in space that a pcurve draws on a surface.
+#include <algorithm>
+#include <numeric>
+
+#include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/curves/CDtk3d_Line.h"
+#include "cdtk/curves2d/CDtk2d_Line.h"
+#include "cdtk/curves2d/CDtk2d_Polygon.h"
+#include "cdtk/nurbs/CDtk2d_CNurbs.h"
+#include "cdtk/nurbs/CDtk3d_CNurbs.h"
+#include "cdtk/nurbs/fit/ThroughPoints.h"
+#include "cdtk/surfaces/CDtk3d_Surf.h"
+#include "cdtk/tools/CDtkTools_Constructions.h"
+
+using cdtk::Coordinate;
+using cdtk::Distance;
+using cdtk::kTolerance;
+
+namespace {
+
+using CurvePtr = std::unique_ptr<CDtk3d_Curve>;
+
+// Of the tolerance: samples that are closer are one.
+constexpr double kSamePart = 0.1;
+
+struct Sample {
+  Dtk_2dpnt uv;
+  Dtk_pnt point;
+  Dtk_dir tangent;  // zero: not known
+};
+using Samples = std::vector<Sample>;
+
+struct Drawing {
+  const CDtk3d_Surf& surface;
+  const CDtk2d_Curve& pcurve;
+  double tolerance;
+
+  Sample At(const Dtk_2dpnt& uv) const { return {uv, surface.PointAt(uv), {}}; }
+  Sample At(const Dtk_2dpnt& uv, const Dtk_2ddir& heading) const {
+    return {uv, surface.PointAt(uv), surface.TangentFromParamDir(heading, uv).value_or(Dtk_dir())};
+  }
+  Sample At(double t) const { return At(pcurve.PointAt(t), pcurve.TangentAt(t)); }
+  Dtk_pnt PointAt(double t) const { return surface.PointAt(pcurve.PointAt(t)); }
+
+  // A sample on the one before is left out; but the last takes that one's place.
+  void Append(Samples& samples, const Sample& sample, bool isLast) const {
+    const bool repeats =
+        !samples.empty() && sample.point.IsEqual(samples.back().point, kSamePart * tolerance);
+    if (repeats && isLast && samples.size() > 1) samples.pop_back();
+    if (!repeats || isLast) samples.push_back(sample);
+  }
+};
+
+CurvePtr IsoCurveBetween(const CDtk3d_Surf& surface, Along fixed, const Dtk_2dpnt& from,
+                         const Dtk_2dpnt& to) {
+  return surface.IsoCurve(fixed, Coordinate(from, fixed), Coordinate(from, Across(fixed)),
+                          Coordinate(to, Across(fixed)));
+}
+
+// Fitting
+
+CurvePtr ArcThrough(std::span<const Dtk_pnt> points, double tolerance) {
+  constexpr double kRoundness = 0.001;
+  CurvePtr arc = CDtk3d_Curve::MakeCircleThroughPoints(points, kRoundness);
+  // That was a part of the radius, which on a large sphere is more than the tolerance.
+  const auto isOnArc = [&](const Dtk_pnt& point) {
+    const CDtk3d_Foot foot = arc->ProjectPoint(point, std::nullopt, kTolerance);
+    return Distance(foot.P, point) <= std::max(tolerance, kRoundness);
+  };
+  return arc && std::ranges::all_of(points, isOnArc) ? std::move(arc) : nullptr;
+}
+
+// The largest distance from the curve of the images of so many points of the pcurve's stretch.
+double Deviation(const Drawing& drawing, Dtk_Range stretch, size_t count,
+                 const CDtk3d_Curve& curve) {
+  double largest = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const double share = (static_cast<double>(i) + 0.5) / static_cast<double>(count);
+    const Dtk_pnt point = drawing.PointAt(std::lerp(stretch.start, stretch.end, share));
+    largest = std::max(largest, Distance(point, curve.ProjectPoint(point, {}, kTolerance).P));
+  }
+  return largest;
+}
+
+CurvePtr CurveThrough(const Drawing& drawing, Dtk_Range stretch, const Samples& samples,
+                      bool withTangents) {
+  constexpr int kCubic = 4;
+  std::vector<Dtk_pnt> points;
+  std::vector<Dtk_dir> tangents;
+  for (const Sample& sample : samples) {
+    points.push_back(sample.point);
+    tangents.push_back(sample.tangent);
+  }
+  if (drawing.surface.Kind() == CDtk3d_Kind::kSphere) {
+    if (CurvePtr arc = ArcThrough(points, drawing.tolerance)) return arc;
+  }
+  const bool allowLine = drawing.surface.Kind() != CDtk3d_Kind::kSRuled;
+  if (!withTangents)
+    return CDtk3d_Curve::MakeThroughPointsWithEndTangents(points, kCubic, allowLine, {}, {});
+  CurvePtr fitted = CDtk3d_Curve::MakeThroughPoints(points, tangents, allowLine);
+  if (!fitted) return nullptr;
+
+  // That fit has a tolerance of its own, and may swing out between the points.
+  const size_t checks = 2 * samples.size();
+  const double deviation = Deviation(drawing, stretch, checks, *fitted);
+  if (deviation <= drawing.tolerance) return fitted;
+  CurvePtr exact = CDtk_PiecewiseCubic(points, tangents);
+  const bool isBetter = exact && Deviation(drawing, stretch, checks, *exact) < deviation;
+  return std::move(isBetter ? exact : fitted);
+}
+
+// Pcurves that are given by their corners
+
+struct EndHeadings {
+  Dtk_2ddir first, last;
+};
+
+// A closed pcurve that is nearly smooth at its seam gets one heading there.
+EndHeadings HeadingsOf(const CDtk2d_Curve& pcurve) {
+  constexpr double kSmoothSine = 0.1;
+  const Dtk_2ddir first = pcurve.TangentAt(pcurve.Start()).Normalized();
+  const Dtk_2ddir last = pcurve.TangentAt(pcurve.End()).Normalized();
+  if (!pcurve.IsClosed() || (!pcurve.IsPeriodic() && cdtk::CrossNorm(first, last) >= kSmoothSine))
+    return {first, last};
+  const Dtk_2ddir between = (first + last).Normalized();
+  return {between, between};
+}
+
+// Adds what the leg between two samples needs to follow its chords. The leg gives the sample at a
+// share of its way.
+void FillLeg(const Drawing& drawing, const auto& leg, const Dtk_pnt& from, const Dtk_pnt& to,
+             Dtk_Range shares, Samples& samples) {
+  constexpr double kSmallestShare = 1.0 / 1024;
+  const double half = std::midpoint(shares.start, shares.end);
+  const Sample middle = leg(half);
+  const double height = Distance(from, to) < kTolerance
+                            ? Distance(from, middle.point)
+                            : CDtkTools_TriangleMeasures(from, middle.point, to).height;
+  if (!(height > drawing.tolerance) || shares.Length() <= kSmallestShare) return;
+  FillLeg(drawing, leg, from, middle.point, {shares.start, half}, samples);
+  drawing.Append(samples, middle, false);
+  FillLeg(drawing, leg, middle.point, to, {half, shares.end}, samples);
+}
+
+// legAt(i, share) lies on the way from corner i to the next.
+CurvePtr CurveThroughCorners(const Drawing& drawing, const Samples& corners, const auto& legAt) {
+  Samples samples{corners.front()};
+  for (size_t i = 0; i + 1 < corners.size(); ++i) {
+    const auto leg = [&](double share) { return legAt(i, share); };
+    FillLeg(drawing, leg, corners[i].point, corners[i + 1].point, {0, 1}, samples);
+    drawing.Append(samples, corners[i + 1], i + 2 == corners.size());
+  }
+  for (const Along fixed : kBothDirections) {
+    const auto differ = [fixed](const Sample& a, const Sample& b) {
+      return std::abs(Coordinate(b.uv - a.uv, fixed)) > kTolerance;
+    };
+    if (std::ranges::adjacent_find(samples, differ) == samples.end())
+      return IsoCurveBetween(drawing.surface, fixed, samples.front().uv, samples.back().uv);
+  }
+  if (samples.size() == 2 && Distance(samples[0].point, samples[1].point) < kTolerance)
+    return nullptr;
+  return CurveThrough(drawing, drawing.pcurve.Range(), samples, true);
+}
+
+CurvePtr ImageOfPolygon(const Drawing& drawing, const CDtk2d_Polygon& polygon) {
+  const auto nodes = polygon.Nodes();
+  Samples corners;
+  for (const auto& node : nodes)
+    corners.push_back(drawing.At(node.point, polygon.TangentAt(node.t)));
+  const EndHeadings headings = HeadingsOf(polygon);
+  corners.front() = drawing.At(nodes.front().point, headings.first);
+  corners.back() = drawing.At(nodes.back().point, headings.last);
+  return CurveThroughCorners(drawing, corners, [&](size_t i, double share) {
+    return drawing.At(std::lerp(nodes[i].t, nodes[i + 1].t, share));
+  });
+}
+
+CurvePtr ImageOfPolyline(const Drawing& drawing, const CDtk2d_CNurbs& polyline) {
+  const auto shape = polyline.ShapeOverRange();
+  if (!shape) return nullptr;
+  const auto poles = shape->Poles();
+  Samples corners;
+  for (const Dtk_2dpnt& pole : poles) corners.push_back(drawing.At(pole));
+  if (polyline.IsClosed()) {
+    const EndHeadings headings = HeadingsOf(polyline);
+    corners.front() = drawing.At(poles.front(), headings.first);
+    corners.back() = drawing.At(poles.back(), headings.last);
+  }
+  return CurveThroughCorners(drawing, corners, [&](size_t i, double share) {
+    const Dtk_2ddir leg = poles[i + 1] - poles[i];
+    return drawing.At(poles[i] + share * leg, leg);
+  });
+}
+
+// Smooth pcurves
+
+// Walks along a stretch of the pcurve in steps as long as the tolerance allows.
+class Stepper {
+ public:
+  Stepper(const Drawing& drawing, Dtk_Range stretch)
+      : drawing_(drawing),
+        t_(stretch.start),
+        end_(stretch.end),
+        step_(kFirstStep * stretch.Length()),
+        shortestStep_(kShortestStep * stretch.Length()) {}
+
+  bool IsAtEnd() const { return t_ == end_; }
+  double Advance() {
+    const double next = NextStop();
+    return t_ = next < end_ - kTolerance ? next : end_;
+  }
+
+ private:
+  static constexpr double kFirstStep = 0.1, kShortestStep = 0.003;  // of the stretch
+
+  // The middle lies near the chord, and about halfway along it. The quarters tell an S from a line.
+  bool IsChordGood(const Dtk_pnt& from, double to) const {
+    constexpr double kEvenHalves = 0.8;
+    const Dtk_pnt end = drawing_.PointAt(to);
+    const auto triangleAt = [&](double share) {
+      return CDtkTools_TriangleMeasures(from, drawing_.PointAt(std::lerp(t_, to, share)), end);
+    };
+    const auto [height, first, second] = triangleAt(0.5);
+    const auto [shorter, longer] = std::minmax(first, second);
+    if (shorter < kTolerance) return true;
+    if (height >= kTolerance && shorter <= kEvenHalves * longer) return false;
+    const double flat = std::max(drawing_.tolerance, kTolerance);
+    return height < flat && triangleAt(0.25).height < flat && triangleAt(0.75).height < flat;
+  }
+
+  double NextStop() {
+    constexpr double kShrink = 0.75, kAfterCusp = 10;
+    const Dtk_pnt from = drawing_.PointAt(t_);
+    for (int goodSteps = 0;;) {
+      const double reach = t_ + (goodSteps + 1) * step_;
+      const bool toEnd = reach > end_ - std::max(shortestStep_, kTolerance);
+      const double to = toEnd ? end_ : reach;
+      if (IsChordGood(from, to)) {
+        if (toEnd) return end_;
+        ++goodSteps;
+      } else if (goodSteps > 0) {
+        const double stop = t_ + goodSteps * step_;
+        step_ = toEnd ? end_ - stop : stop - t_;
+        return stop;
+      } else if ((step_ *= kShrink) < shortestStep_) {
+        step_ = kAfterCusp * shortestStep_;
+        return to;
+      }
+    }
+  }
+
+  const Drawing& drawing_;
+  double t_, end_, step_, shortestStep_;
+};
+
+// An offset that is larger than a radius of curvature draws loops.
+enum class OffsetLoop { kNone, kTurnsBack, kLeaps };
+
+OffsetLoop LoopBetween(const Drawing& drawing, const Sample& before, const Sample& sample) {
+  // Of the offset and of the tolerance: no chord of a sound curve rises so far above the surface.
+  constexpr double kOffsets = 1.5, kTolerances = 10;
+  constexpr double kNoOffset = 1e-8;
+  const double offset = std::abs(drawing.surface.OffsetDistance());
+  if (offset <= kNoOffset || sample.tangent.SquareNorm() == 0) return OffsetLoop::kNone;
+  if (sample.tangent.DotProduct(before.tangent) < 0) return OffsetLoop::kTurnsBack;
+  const double rise = (before.point - sample.point).DotProduct(drawing.surface.Normal(sample.uv));
+  const bool leaps = std::abs(rise) > std::max(kOffsets * offset, kTolerances * drawing.tolerance);
+  return leaps ? OffsetLoop::kLeaps : OffsetLoop::kNone;
+}
+
+struct Stretch {
+  Samples samples;
+  bool tangentsHold = true;
+};
+
+Stretch SampleStretch(const Drawing& drawing, Dtk_Range range, bool smooth) {
+  Stretch stretch{{drawing.At(range.start)}, smooth};
+  Samples& samples = stretch.samples;
+  for (Stepper stepper(drawing, range); !stepper.IsAtEnd();) {
+    const Sample sample = drawing.At(stepper.Advance());
+    const auto loop = smooth ? LoopBetween(drawing, samples.back(), sample) : OffsetLoop::kNone;
+    if (loop == OffsetLoop::kLeaps) stretch.tangentsHold = false;
+    if (loop == OffsetLoop::kNone || stepper.IsAtEnd())
+      drawing.Append(samples, sample, stepper.IsAtEnd());
+  }
+  if (samples.size() == 2) {
+    const Sample middle = drawing.At(std::midpoint(range.start, range.end));
+    const auto bulge = CDtkTools_TriangleMeasures(samples[0].point, middle.point, samples[1].point);
+    if (bulge.height > kSamePart * drawing.tolerance && std::min(bulge.ab, bulge.cb) > kTolerance)
+      samples.insert(samples.begin() + 1, middle);
+  }
+  if (samples.size() <= 2) stretch.tangentsHold = false;
+  return stretch;
+}
+
+double LengthOf(const Samples& samples) {
+  double length = 0;
+  for (size_t i = 1; i < samples.size(); ++i)
+    length += Distance(samples[i - 1].point, samples[i].point);
+  return length;
+}
+
+// The ends of the range, and between them the knots at which a NURBS curve may have a corner.
+std::vector<double> BreaksOf(const CDtk2d_Curve& pcurve) {
+  constexpr int kTooManyPoles = 300;
+  constexpr double kSameKnot = 1e-5;
+  std::vector breaks{pcurve.Start()};
+  const auto* nurbs = pcurve.As<CDtk2d_CNurbs>();
+  if (nurbs && nurbs->PoleCount() < kTooManyPoles) {
+    const auto& shape = nurbs->Shape();
+    for (int i = shape.Order(), run = 1; i < shape.PoleCount(); i += run) {
+      for (run = 1; i + run < shape.PoleCount(); ++run) {
+        if (shape.Knot(i + run) - shape.Knot(i + run - 1) > kSameKnot) break;
+      }
+      const double knot = shape.Knot(i);
+      if (run >= shape.Order() - 1 && knot > breaks.back() && knot < pcurve.End())
+        breaks.push_back(knot);
+    }
+  }
+  breaks.push_back(pcurve.End());
+  return breaks;
+}
+
+CurvePtr ImageBySampling(const Drawing& drawing, bool smooth) {
+  const std::vector<double> breaks = BreaksOf(drawing.pcurve);
+  CurvePtr whole;
+  for (size_t i = 1; i < breaks.size(); ++i) {
+    const Dtk_Range range{breaks[i - 1], breaks[i]};
+    const Stretch stretch = SampleStretch(drawing, range, smooth);
+    CurvePtr piece = CurveThrough(drawing, range, stretch.samples, stretch.tangentsHold);
+    if (!piece && LengthOf(stretch.samples) < drawing.tolerance) continue;
+    if (piece && breaks.size() > 2) piece = CDtk3d_CNurbs::FromCurve(*piece);
+    if (!piece) return nullptr;
+    whole = whole ? whole->Join(*piece) : std::move(piece);
+    if (!whole) return nullptr;
+  }
+  return whole;
+}
+
+CurvePtr ImageOfUnboundedLine(const CDtk3d_Surf& surface, const CDtk2d_Line& line) {
+  const Dtk_2dpnt origin = line.PointAt(0);
+  const auto from = surface.EvaluateD1(origin);
+  if (!from) return nullptr;
+  const Dtk_dir direction = surface.PointAt(origin + line.Direction()) - from->P;
+  if (direction.Norm() < kTolerance) return nullptr;
+  auto image = std::make_unique<CDtk3d_Line>(from->P, direction);
+  image->SetRange(line.Start(), line.End());
+  return image;
+}
+
+}  // namespace
+
+CurvePtr CDtk3d_Surf::Make3dCurve(const CDtk2d_Curve& pcurve, double tolerance) const {
+  if (const auto* line = pcurve.As<CDtk2d_Line>()) {
+    if (!line->IsBounded()) return ImageOfUnboundedLine(*this, *line);
+    for (const Along fixed : kBothDirections) {
+      if (std::abs(Coordinate(line->Direction(), fixed)) < kTolerance)
+        return IsoCurveBetween(*this, fixed, line->StartPoint(), line->EndPoint());
+    }
+  }
+  return ApproximateCurveOnSurface(pcurve, tolerance);
+}
+
+CurvePtr CDtk3d_Surf::ApproximateCurveOnSurface(const CDtk2d_Curve& pcurve,
+                                                double tolerance) const {
+  if (!pcurve.HasFiniteRange() || !(pcurve.End() > pcurve.Start())) return nullptr;
+  const std::unique_ptr<CDtk3d_Surf> widened = Clone();
+  widened->ResetParamRange();
+  const Drawing drawing{*widened, pcurve, tolerance};
+
+  if (const auto* polygon = pcurve.As<CDtk2d_Polygon>()) return ImageOfPolygon(drawing, *polygon);
+  const auto* nurbs = pcurve.As<CDtk2d_CNurbs>();
+  const bool isPolyline = nurbs && nurbs->Order() == 2;
+  if (isPolyline && nurbs->PoleCount() > 2) return ImageOfPolyline(drawing, *nurbs);
+  return ImageBySampling(drawing, !isPolyline);
+}

@@ -1,0 +1,137 @@
+#include <gtest/gtest.h>
+
+#include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/curves/CDtk3d_Line.h"
+#include "cdtk/curves2d/CDtk2d_Circle.h"
+#include "cdtk/curves2d/CDtk2d_Line.h"
+#include "cdtk/curves2d/CDtk2d_Polygon.h"
+#include "cdtk/nurbs/CDtk2d_CNurbs.h"
+#include "cdtk/surfaces/ProjectCurve.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Cone.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Cylinder.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
+#include "tests/cdtk/surfaces/Patches.h"
+
+namespace {
+
+using namespace cdtk;
+
+// A jump in (u, v) would draw a way in space that the curve doesn't go.
+void ExpectImageIsCurve(const CDtk3d_Surf& surface, const CDtk2d_Curve* pcurve,
+                        const CDtk3d_Curve* curve, double tolerance) {
+  ASSERT_TRUE(pcurve && curve);
+  EXPECT_LT(Distance(surface.PointAt(pcurve->StartPoint()), curve->StartPoint()), 1e-3);
+  EXPECT_LT(Distance(surface.PointAt(pcurve->EndPoint()), curve->EndPoint()), 1e-3);
+  double largest = 0, length = 0;
+  Dtk_pnt before = curve->StartPoint();
+  for (int i = 0; i <= 200; ++i) {
+    const double t = std::lerp(pcurve->Start(), pcurve->End(), i / 200.0);
+    const Dtk_pnt point = surface.PointAt(pcurve->PointAt(t));
+    largest = std::max(largest, Distance(point, curve->ProjectPoint(point, {}, 1e-7).P));
+    length += Distance(std::exchange(before, point), point);
+  }
+  EXPECT_LT(largest, tolerance);
+  EXPECT_NEAR(length / curve->GetLength(1e-3), 1, 0.01);
+}
+
+TEST(CurvesOnSurfaces, PCurvesGoToSpaceAndBack) {
+  const CDtk3d_Cylinder cylinder(10, kWorld);
+  CDtk3d_Cylinder thicker = cylinder;
+  thicker.SetOffset(0.001);
+  const CDtk3d_Cone cone(kPi / 6, kWorld, 5);
+  const CDtk3d_Torus torus(3, 10, kWorld);
+  const CDtk3d_Sphere sphere(10, kWorld);
+  const auto wavy = WavyPatch(8, 0.5);
+  const auto ball = NurbsBall(10);
+  const struct {
+    const char* name;
+    const CDtk3d_Surf& surface;
+    std::unique_ptr<CDtk2d_Curve> pcurve;
+    double slack = 1;  // among waves, curve and fit may stray to opposite sides of a chord
+  } cases[] = {
+      {"a turn and a half", cylinder, CDtk2d_Line::Through({0, 0}, {30 * kPi, 20})},
+      {"backwards from the seam", cylinder, CDtk2d_Line::Through({20 * kPi, 0}, {10, 20})},
+      {"with a tiny offset", thicker, CDtk2d_Line::Through({0, 0}, {30, 20})},
+      {"a ring over the seam", cylinder, std::make_unique<CDtk2d_Circle>(8, Dtk_2dpnt{2, 0})},
+      {"out of the apex", cone, CDtk2d_Line::Through({1, -5 * std::sqrt(3)}, {3, 4})},
+      {"into the apex", cone, CDtk2d_Line::Through({7, 4}, {5, -5 * std::sqrt(3)})},
+      {"from pole to pole", sphere, CDtk2d_Line::Through({-kPi / 2, 1}, {kPi / 2, 3})},
+      {"over both seams", torus, CDtk2d_Line::Through({5, 4}, {9, 8})},
+      {"across waves", *wavy, CDtk2d_Line::Through({0, 0}, {1, 1}), 2},
+      {"a ring on waves", *wavy, std::make_unique<CDtk2d_Circle>(0.4, Dtk_2dpnt{0.5, 0.5})},
+      {"to a pole of a net", *ball, CDtk2d_Line::Through({0.5, 0.7}, {2, 2})},
+      {"over the seam of a net", *ball, CDtk2d_Line::Through({3, 0.5}, {5, 1.2})},
+  };
+  for (const auto& [name, surface, pcurve, slack] : cases) {
+    for (const double tolerance : {0.01, 0.001}) {
+      SCOPED_TRACE(testing::Message() << name << ' ' << tolerance);
+      const auto curve = surface.Make3dCurve(*pcurve, tolerance);
+      ExpectImageIsCurve(surface, pcurve.get(), curve.get(), slack * tolerance);
+      if (!curve) continue;
+      const auto back = surface.ProjectCurveByMarching(*curve, tolerance, 1e-7);
+      ExpectImageIsCurve(surface, back.get(), curve.get(), slack * tolerance);
+    }
+  }
+}
+
+TEST(CurvesOnSurfaces, CurvesThroughApexAndPolesKeepTheirWay) {
+  const CDtk3d_Cone cone(kPi / 4, kWorld, 2);
+  const auto side = CDtk3d_Line::Through({0, 5, 3}, {0, 0, -2});
+  const auto straight = cone.ProjectCurveGeneric(*side, 0.01, 1e-7);
+  ExpectImageIsCurve(cone, straight.get(), side.get(), 1e-7);
+  EXPECT_EQ(straight->EndPoint(), (Dtk_2dpnt{kPi / 2, -2}));
+
+  const CDtk3d_Sphere sphere(10, kWorld);
+  for (const auto& [from, to] : {std::pair{0.0, kPi}, {0, kTwoPi}, {1, 6}, {2.1, 1.7}}) {
+    SCOPED_TRACE(testing::Message() << from << ' ' << to);
+    CDtk3d_Circle meridian(10, {}, {0, 0, 1}, {0.6, 0.8, 0});
+    meridian.SetRange(from, to);
+    ExpectImageIsCurve(sphere, sphere.ProjectCurveGeneric(meridian, 0.01, 1e-7).get(), &meridian,
+                       0.01);
+  }
+}
+
+TEST(CurvesOnSurfaces, CornersFarApartStillGiveACurveOnTheSurface) {
+  const CDtk3d_Cylinder cylinder(10, kWorld);
+  const std::vector<Dtk_2dpnt> corners{{0, 0}, {5 * kPi, 3}, {10 * kPi, 6}};
+  const std::unique_ptr<CDtk2d_Curve> pcurves[] = {CDtk2d_Polygon::Make(corners),
+                                                   CDtk2d_CNurbs::FromPoles(2, corners)};
+  for (const auto& pcurve : pcurves)
+    ExpectImageIsCurve(cylinder, pcurve.get(), cylinder.Make3dCurve(*pcurve, 0.01).get(), 0.01);
+
+  const auto level = CDtk2d_CNurbs::FromPoles(2, {{0, 1}, {5, 1}, {9, 1}});
+  EXPECT_EQ(cylinder.Make3dCurve(*level, 0.01)->Kind(), CDtk3d_Kind::kCircle);
+  const auto atPole = CDtk2d_CNurbs::FromPoles(2, {{kPi / 2, 0}, {kPi / 2, 1}, {kPi / 2, 2}});
+  EXPECT_FALSE(CDtk3d_Sphere(1, kWorld).Make3dCurve(*atPole, 0.01));
+}
+
+TEST(CurvesOnSurfaces, ACornerOfANurbsPCurveStays) {
+  const CDtk3d_Cylinder cylinder(10, kWorld);
+  const auto bent = CDtk2d_CNurbs::Make({.order = 3,
+                                         .poles = {{0, 0}, {5, 1}, {10, 5}, {12, 0}, {20, -3}},
+                                         .knots = {0, 0, 0, 1, 1, 2, 2, 2}});
+  ExpectImageIsCurve(cylinder, bent.get(), cylinder.Make3dCurve(*bent, 0.001).get(), 0.001);
+}
+
+TEST(CurvesOnSurfaces, ThePolygonOfFeetLeavesTheSeamOnTheCurvesSide) {
+  const CDtk3d_Cylinder cylinder(10, kWorld);
+  const auto polygonOf = [&](const CDtk3d_Curve& curve) {
+    return projection::PolygonOfFeet({cylinder, curve, 0.01, 1e-7});
+  };
+  const CDtk3d_Circle backwards(10, {0, 0, 2}, {1, 0, 0}, {0, -1, 0});
+  const auto line = polygonOf(backwards);
+  ExpectImageIsCurve(cylinder, line.get(), &backwards, 1e-6);
+  EXPECT_EQ(line->StartPoint(), (Dtk_2dpnt{20 * kPi, 2}));
+
+  const auto helix = cylinder.Make3dCurve(*CDtk2d_Line::Through({50, 0}, {140, 20}), 0.001);
+  ExpectImageIsCurve(cylinder, polygonOf(*helix).get(), helix.get(), 0.01);
+}
+
+TEST(CurvesOnSurfaces, CurvesThatAreFarAwayOrEndlessHaveNoPCurve) {
+  const auto patch = Quadric{0.1, 0.1}.Patch();
+  EXPECT_FALSE(patch->ProjectCurve(*CDtk3d_Line::Through({-1, 0, -20}, {1, 1, -20}), 0.01, 1e-7));
+  EXPECT_FALSE(patch->ProjectCurve(CDtk3d_Line({}, {1, 0, 0}), 0.01, 1e-7));
+}
+
+}  // namespace
