@@ -1,0 +1,214 @@
+#include "geom/bridge/surfaces/CDtk_SurfFromDtkSurface.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "cdtk/surfaces/CDtk3d_SMesh.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
+#include "cdtk/surfaces/swept/CDtk3d_SExtrud.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRevol.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRuled.h"
+#include "geom/bridge/surfaces/AnalyticFromDtkSurface.h"
+#include "geom/bridge/surfaces/CDtk_SNurbsConversion.h"
+#include "geom/bridge/surfaces/CDtk_SurfFromDtkStandardRevolution.h"
+#include "geom/bridge/surfaces/ConvertedProfile.h"
+#include "sources/util/BaseTypes/text/Messages.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/surfaces/Dtk_ConicalSurface.h"
+#include "sources/util/surfaces/Dtk_CylindricalSurface.h"
+#include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
+#include "sources/util/surfaces/Dtk_MeshSurface.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_OffsetSurface.h"
+#include "sources/util/surfaces/Dtk_PlaneSurface.h"
+#include "sources/util/surfaces/Dtk_RuledSurface.h"
+#include "sources/util/surfaces/Dtk_SphericalSurface.h"
+#include "sources/util/surfaces/Dtk_StandardRevolutionSurface.h"
+#include "sources/util/surfaces/Dtk_ToroidalSurface.h"
+
+namespace {
+
+using namespace cdtk;
+using SurfPtr = std::unique_ptr<CDtk3d_Surf>;
+
+bool RespacesKnots(ConversionOptions options) {
+  return (options & kRespaceKnots) && (options & kUVCurveMode);
+}
+
+SurfPtr PlaneOfWorkingSize(const Dtk_PlaneSurface& source) {
+  constexpr double kHalfWidth = 100;
+  SurfPtr plane = CDtk_PlanFromDtkSurface(source);
+  for (const Along along : kBothDirections) plane->SetRange(along, -kHalfWidth, kHalfWidth);
+  return plane;
+}
+
+// --- Turned and ruled surfaces ---
+
+SurfPtr CDtk_SRevolFromDtkSurface(const Dtk_RevolutionSurface& source) {
+  const ConvertedProfile profile = ConvertedProfile::Of(source.GetRevolvedCurve());
+  if (!profile.curve) return nullptr;
+  auto surface = std::make_unique<CDtk3d_SRevol>(
+      *profile.curve, CDtk3d_Axis1(source.GetAxisOrigin(), source.GetAxisDirection()));
+  surface->SetParamTransform(MappingOfTurn(source, profile.change));
+  return surface;
+}
+
+// A rail that doesn't convert is taken for an apex.
+SurfPtr CDtk_SRuledFromDtkSurface(const Dtk_RuledSurface& source) {
+  const Dtk_CurvePtr &a = source.GetFirstCurve(), &b = source.GetSecondCurve();
+  const auto first = DtkToCDtk_Curve(a), second = DtkToCDtk_Curve(b);
+  if (!first && !second) return nullptr;
+  SurfPtr surface = !first    ? CDtk3d_SRuled::Make(a->GetStartPoint(), *second)
+                    : !second ? CDtk3d_SRuled::Make(*first, b->GetStartPoint())
+                              : CDtk3d_SRuled::Make(*first, *second);
+  if (!surface) return nullptr;
+  const CDtk3d_ParamRange& v = surface->Range(kV);
+  surface->SetParamTransform(
+      CurveParameterChange::Between({a->GetParamMin(), a->GetParamMax()}, {v.min, v.max})
+          .IntoV(kU));
+  return surface;
+}
+
+// --- Extrusions ---
+
+// A short piece of a long NURBS curve is widened to the knots around it.
+void WidenToKnotSpans(ConvertedProfile& profile, const Dtk_CurvePtr& source) {
+  constexpr double kMuchLonger = 10, kOnKnot = 1e-6;
+  if (source->GetType() != DTK_TYPE_NURBS_CURVE || !source->IsTrimmed()) return;
+  ConvertedProfile whole = ConvertedProfile::OfWhole(source);
+  if (!whole.curve || whole.curve->GetLength(kCoarseTolerance) <=
+                          kMuchLonger * profile.curve->GetLength(kCoarseTolerance))
+    return;
+  const Dtk_Range piece =
+      Dtk_Range{whole.change(source->GetParamMin()), whole.change(source->GetParamMax())}.Rising();
+  Dtk_Range spans = whole.curve->Range();
+  if (spans.start < piece.start + kOnKnot && piece.end - kOnKnot < spans.end) {
+    for (const double knot : whole.curve->As<CDtk3d_CNurbs>()->GetKnots()) {
+      if (knot < piece.start - kOnKnot) spans.start = knot;
+      if (knot > piece.end + kOnKnot) spans.end = std::min(spans.end, knot);
+    }
+    whole.curve->SetRange(spans.start, spans.end);
+  }
+  profile = std::move(whole);
+}
+
+bool IsFarOut(const CDtk3d_Curve& curve) {
+  constexpr double kFarOut = 1e30;
+  const auto* line = curve.As<CDtk3d_Line>();
+  return line && !line->Origin().IsEqual({}, kFarOut);
+}
+
+SurfPtr CDtk_SExtrudFromDtkSurface(const Dtk_LinearExtrusionSurface& source, bool respace) {
+  ConvertedProfile profile = ConvertedProfile::Of(source.GetCurve());
+  if (!profile.curve || IsFarOut(*profile.curve)) return nullptr;
+  WidenToKnotSpans(profile, source.GetCurve());
+  if (!CDtk_IsCurveBounded(*profile.curve) && source.HasDomain()) {
+    const Dtk_Domain domain = source.GetDomain();
+    if (HasEnds(WithRange(domain, kV, {0, 1})))
+      profile.curve->SetRange(profile.change(domain.uMin), profile.change(domain.uMax));
+  }
+  profile.BoundLine();
+  if (auto* nurbs = profile.curve->As<CDtk3d_CNurbs>(); nurbs && respace) {
+    const Dtk_Range before = nurbs->Range();
+    nurbs->ReparametrizeByPolygon();
+    profile.change = profile.change.Then(CurveParameterChange::Between(before, nurbs->Range()));
+  }
+  auto surface =
+      std::make_unique<CDtk3d_SExtrud>(*profile.curve, source.GetDirection().GetNormalized());
+  surface->SetParamTransform(profile.change.IntoV(kU, source.GetDirection().Norm()));
+  return surface;
+}
+
+// --- Offsets ---
+
+bool BearsItsOffset(const CDtk3d_Surf& surface) {
+  constexpr double kNoRadius = 1e-8;
+  const double inwards = -surface.OffsetDistance();
+  const auto bears = [&](double radius) { return inwards <= 0 || inwards <= radius - kNoRadius; };
+  if (const auto* turned = surface.As<CDtk3d_SRevol>()) return turned->IsOffsetSideValid();
+  if (const auto* sphere = surface.As<CDtk3d_Sphere>()) return bears(sphere->Radius());
+  const auto* torus = surface.As<CDtk3d_Torus>();
+  return !torus || torus->MinorRadius() <= 0 || bears(torus->MinorRadius());
+}
+
+SurfPtr CDtk_OffsetFromDtkSurface(const Dtk_OffsetSurface& source, ConversionOptions options) {
+  constexpr double kCollapsedEdge = 0.001;
+  SurfPtr surface = CDtk_SurfFromDtkSurface(source.GetBaseSurface(), options);
+  if (!surface) return nullptr;
+  const double distance = source.GetDistance();
+  surface->AddOffset(surface->GetParamTransform().TurnsOver() ? -distance : distance);
+  if (!BearsItsOffset(*surface)) {
+    Dtk_string warning = " Warning : invalid offset value on surface : ID  ";
+    warning.AppendInteger(source.GetInfo() ? source.GetInfo()->GetId() : -1);
+    dtk_TraceMessage(warning);
+  }
+  if (surface->As<CDtk3d_SRevol>() || surface->As<CDtk3d_SRuled>() ||
+      surface->As<CDtk3d_SNurbs>()) {
+    for (const Along along : kBothDirections)
+      surface->DetectDegenerateBoundaries(along, kCollapsedEdge);
+  }
+  return surface;
+}
+
+// --- Meshes and nets ---
+
+SurfPtr CDtk_SMeshFromDtkSurface(const Dtk_MeshSurface& mesh) {
+  const auto copy = [](const auto& table) { return std::vector(table.begin(), table.end()); };
+  return CDtk3d_SMesh::Make({copy(mesh.GetPoints()), copy(mesh.GetTriangleIndices()),
+                             copy(mesh.GetNormals()), copy(mesh.GetNormalIndices())});
+}
+
+SurfPtr FromNurbsForm(const Dtk_Surface& source, ConversionOptions options) {
+  constexpr double kSameKnot = 1e-15, kCollapsedEdge = 0.002;
+  const Dtk_NurbsSurface* form = source.ReadNurbs();
+  if (!form) return nullptr;
+  auto surface =
+      CDtk_SNurbsFromDtkSurface(*form, RespacesKnots(options) || !(options & kRenewCurves));
+  if (!surface || source.GetType() != DTK_TYPE_NURBS_SURFACE) return surface;
+  if (RespacesKnots(options)) {
+    for (const Along along : kBothDirections) surface->RespaceKnotsByChordLength(along, kSameKnot);
+  }
+  if (options & kUVCurveMode) surface->DetectDegenerateBoundaries(kCollapsedEdge);
+  return surface;
+}
+
+template <class Kind>
+const Kind& As(const Dtk_SurfacePtr& surface) {
+  return static_cast<const Kind&>(*surface);
+}
+
+}  // namespace
+
+SurfPtr CDtk_SurfFromDtkSurface(const Dtk_SurfacePtr& surface, ConversionOptions options) {
+  if (!surface) return nullptr;
+  switch (surface->GetType()) {
+    case DTK_TYPE_PLANE:
+      return PlaneOfWorkingSize(As<Dtk_PlaneSurface>(surface));
+    case DTK_TYPE_CYLINDRICAL_SURFACE:
+      return CDtk_CylinderFromDtkSurface(As<Dtk_CylindricalSurface>(surface));
+    case DTK_TYPE_CONICAL_SURFACE:
+      return CDtk_ConeFromDtkSurface(As<Dtk_ConicalSurface>(surface));
+    case DTK_TYPE_SPHERICAL_SURFACE:
+      return CDtk_SphereFromDtkSurface(As<Dtk_SphericalSurface>(surface));
+    case DTK_TYPE_TOROIDAL_SURFACE:
+      return CDtk_TorusFromDtkSurface(As<Dtk_ToroidalSurface>(surface));
+    case DTK_TYPE_REVOLUTION_SURFACE:
+      return CDtk_SRevolFromDtkSurface(As<Dtk_RevolutionSurface>(surface));
+    case DTK_TYPE_STANDARD_REVOLUTION_SURFACE:
+      return CDtk_SurfFromDtkStandardRevolution(As<Dtk_StandardRevolutionSurface>(surface),
+                                                {.recognise = RespacesKnots(options)});
+    case DTK_TYPE_RULED_SURFACE:
+      return CDtk_SRuledFromDtkSurface(As<Dtk_RuledSurface>(surface));
+    case DTK_TYPE_LINEAR_EXTRUSION_SURFACE:
+      return CDtk_SExtrudFromDtkSurface(As<Dtk_LinearExtrusionSurface>(surface),
+                                        RespacesKnots(options));
+    case DTK_TYPE_OFFSET_SURFACE:
+      return CDtk_OffsetFromDtkSurface(As<Dtk_OffsetSurface>(surface), options);
+    case DTK_TYPE_MESH_SURFACE:
+      return CDtk_SMeshFromDtkSurface(As<Dtk_MeshSurface>(surface));
+    default:
+      return FromNurbsForm(*surface, options);
+  }
+}

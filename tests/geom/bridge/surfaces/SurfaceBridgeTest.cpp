@@ -1,0 +1,250 @@
+// The model's point at (u, v) is the library's at the mapped parameters, there and back.
+#include <random>
+
+#include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/curves/CDtk3d_Ellipse.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Cone.h"
+#include "cdtk/surfaces/swept/CDtk3d_SExtrud.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRevol.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRuled.h"
+#include "geom/bridge/curves/DtkToCDtk_Curve.h"
+#include "geom/bridge/surfaces/CDtk_SurfFromDtkSurface.h"
+#include "geom/bridge/surfaces/CDtk_SurfToDtkSurface.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/surfaces/Dtk_MeshSurface.h"
+#include "tests/sources/util/surfaces/ShapeTable.h"
+#include "tests/xt/writer/WriterSession.h"
+
+namespace {
+
+using namespace shapes;
+using cdtk::Distance;
+using cdtk::kPi;
+
+constexpr double kExact = 1e-9 * ShapeRow::kSize;
+constexpr ConversionOptions kRecognise = kRespaceKnots | kUVCurveMode;
+
+std::vector<Dtk_2dpnt> PlacesIn(const Dtk_Domain& box) {
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> share(0.02, 0.98);
+  std::vector<Dtk_2dpnt> places(20);
+  for (Dtk_2dpnt& uv : places)
+    uv = {std::lerp(box.uMin, box.uMax, share(random)),
+          std::lerp(box.vMin, box.vMax, share(random))};
+  return places;
+}
+
+bool IsInside(const CDtk3d_ParamRange& range, double t) {
+  const double turns = range.HasSeam() ? std::floor((t - range.boundMin) / range.WrapLength()) : 0;
+  const double folded = t - turns * range.WrapLength();
+  return range.boundMin - 1e-9 <= folded && folded <= range.boundMax + 1e-9;
+}
+
+// Between a circle and an apex the circle may become a NURBS curve, along which points slide.
+void ExpectSamePoint(const CDtk3d_Surf& surface, const Dtk_2dpnt& uv, const Dtk_pnt& point) {
+  const auto* ruled = surface.As<CDtk3d_SRuled>();
+  if (!ruled || !ruled->SecondRail().IsDegenerate()) {
+    EXPECT_LT(Distance(surface.PointAt(uv), point), kExact) << uv;
+    return;
+  }
+  const Dtk_2dpnt foot = surface.ParamOfPointNear(point, uv);
+  EXPECT_LT(Distance(surface.PointAt(foot), point), 1e-6) << uv;
+  EXPECT_LT(std::abs(foot.y - uv.y), 0.05 * surface.Range(kV).Length()) << uv;
+}
+
+void ExpectHandedBack(CDtk3d_Surf& surface, const std::vector<Dtk_2dpnt>& places,
+                      ConversionOptions options) {
+  const Dtk_SurfacePtr back = CDtk_SurfToDtkSurface(surface, options);
+  ASSERT_TRUE(back);
+  for (const Dtk_2dpnt& uv : places) {
+    const Dtk_2dpnt inModel = surface.GetParamTransform().ToSource(uv);
+    EXPECT_LT(Distance(*back->EvaluatePoint(inModel.x, inModel.y), surface.PointAt(uv)), kExact)
+        << "back, at " << uv;
+  }
+}
+
+// Answers the kind that it had in the library.
+CDtk3d_Kind ExpectThereAndBack(const Dtk_SurfacePtr& source, const Dtk_Domain& box,
+                               ConversionOptions options = 0) {
+  const auto surface = CDtk_SurfFromDtkSurface(source, options);
+  EXPECT_TRUE(surface);
+  if (!surface) return {};
+  std::vector<Dtk_2dpnt> mapped;
+  for (const Dtk_2dpnt& uv : PlacesIn(box)) {
+    mapped.push_back(surface->GetParamTransform().FromSource(uv));
+    ExpectSamePoint(*surface, mapped.back(), *source->EvaluatePoint(uv.x, uv.y));
+  }
+  ExpectHandedBack(*surface, mapped, options);
+  return surface->Kind();
+}
+
+using SurfaceBridge = testing::TestWithParam<ShapeRow>;
+
+TEST_P(SurfaceBridge, KeepsEveryPoint) {
+  const ShapeRow& row = GetParam();
+  ExpectThereAndBack(row.MakeBounded(), row.box);
+  if (row.name.find("Net") == std::string::npos)
+    ExpectThereAndBack(row.MakeBounded(), row.box, kRecognise | kAngleInU | kForTransmitData);
+}
+
+TEST_P(SurfaceBridge, KeepsEveryPointOfAMirroredSurface) {
+  const Dtk_SurfacePtr source = GetParam().MakeBounded();
+  ASSERT_EQ(source->Transform(Dtk_transfo(kY, kX, kZ, {-7, 4, 1}, 1.5)), dtkNoError);
+  ExpectThereAndBack(source, GetParam().box);
+}
+
+std::vector<ShapeRow> RowsWithOffsets() {
+  std::vector<ShapeRow> rows;
+  for (const ShapeRow& row : BareShapes())
+    rows.insert(rows.end(), {row, Offset(row, 0.3), Offset(row, -0.3)});
+  return rows;
+}
+
+INSTANTIATE_TEST_SUITE_P(, SurfaceBridge, testing::ValuesIn(RowsWithOffsets()), ShapeName);
+
+Dtk_CurvePtr Trimmed(const Dtk_CurvePtr& curve, double start, double end) {
+  curve->TrimByParameters(start, end);
+  return curve;
+}
+
+// 40 spans of a wave that rises along the axis, 5 to 7 from it.
+Dtk_CurvePtr Wave(double knotStep) {
+  Dtk_tab<Dtk_pnt> poles;
+  Dtk_tab<double> knots{0, 0};
+  for (int i = 0; i < 42; ++i) poles.PushBack(At(5 + 2 * (i % 2), 0, i));
+  for (int i = 0; i <= 42; ++i) knots.PushBack(std::min(i, 40) * knotStep);
+  return Dtk_NurbsCurve::Create(2, knots, poles, {});
+}
+
+// A whole circle as a NURBS curve over [-pi, pi], which starts so far round.
+Dtk_CurvePtr ClosedTube(double centre, double start) {
+  const Dtk_NurbsCurvePtr ring = Dtk_EllipseToRationalNurbs(
+      *Dtk_Ellipse::CreateCircle({At(centre, 0, 0), -kY, kX.Rotate(-kY, start)}, 5));
+  ring->Reparametrize(-kPi, kPi);
+  ring->SetClosedFlag(true);
+  return ring;
+}
+
+TEST(SurfaceBridgeCases, FollowsOddFramesAndProfiles) {
+  using enum CDtk3d_Kind;
+  const auto standard = [](const Dtk_CurvePtr& profile, const Dtk_RevolutionFrame& frame = kFrame) {
+    return Dtk_StandardRevolutionSurface::Create(profile, frame);
+  };
+  const auto extruded = [](const Dtk_CurvePtr& profile) {
+    return Dtk_LinearExtrusionSurface::Create(profile, 3 * kY);
+  };
+  const Dtk_CurvePtr slope = Line(At(3, 0, 1), 2 * kX - 3 * kZ);
+  const struct {
+    const char* name;
+    Dtk_SurfacePtr surface;
+    Dtk_Domain box;
+    CDtk3d_Kind kind;
+  } cases[] = {
+      {"left-handed plane",
+       Dtk_OffsetSurface::Create(Dtk_PlaneSurface::Create({kOrigin, kZ}, 2 * kX, -3 * kY), 1),
+       {0, 1, 0, 1},
+       kPlan},
+      {"negative radius", Dtk_CylindricalSurface::Create(kFrame, -4), {0, 2, 0, 1}, kCylinder},
+      {"negative sphere", Dtk_SphericalSurface::Create(kFrame, -4), {0, 2, 0, 1}, kSphere},
+      {"negative tube", Dtk_ToroidalSurface::Create(kFrame, {9, -2}), {0, 2, 0, 1}, kTorus},
+      {"ring across", Dtk_ToroidalSurface::Create(kFrame, {-9, 2}), {0, 2, 0, 1}, kTorus},
+      {"lemon", Dtk_ToroidalSurface::Create(kFrame, {-3, 5}), {0, 2, -0.9, 0.9}, kTorus},
+      {"inside, from the axis on",
+       Dtk_ToroidalSurface::Create(kFrame, {1, 2}),
+       {0, 2, 2 * kPi / 3, 4 * kPi / 3},
+       kTorus},
+      {"all but a cylinder",
+       Dtk_ConicalSurface::Create(kFrame, {4, 5e-9}),
+       {0, 2, 0, 1},
+       kCylinder},
+      {"narrowing, beyond the apex",
+       Dtk_ConicalSurface::Create(kLeftFrame, {1, -0.5}),
+       {0, 2, 5, 9},
+       kCone},
+      {"line backwards", extruded(Trimmed(Line(kOrigin, 2 * kX), 4, 1)), {1, 4, 0, 1}, kSExtrud},
+      {"arc backwards", extruded(Tube(0, 5, {4, 1})), {1, 4, 0, 1}, kSExtrud},
+      {"short piece", extruded(Trimmed(Wave(1), 10.2, 11.5)), {10.2, 11.5, 0, 1}, kSExtrud},
+      {"short piece backwards",
+       extruded(Trimmed(Wave(1), 11.5, 10.2)),
+       {10.2, 11.5, 0, 1},
+       kSExtrud},
+      {"long knots", standard(Wave(25)), {100, 900, 0, 3}, kSRevol},
+      {"cone", standard(slope), {0, 2, 0, 3}, kCone},
+      {"cone, other half", standard(slope, kLeftFrame), {-7, -3, 0, 3}, kCone},
+      {"disc", standard(Line(At(3, 0, 1), kX)), {0, 2, 0, 3}, kSRevol},
+      {"sphere upwards", standard(Tube(0, 10)), {-1, 1, 0, 3}, kSphere},
+      {"sphere downwards", standard(Tube(0, 10), kLeftFrame), {2, 4, 0, 3}, kSphere},
+      {"spindle", standard(Tube(3, 5)), {4.5, 7, 0, 3}, kSRevol},
+      {"spindle inside", standard(Tube(3, 5)), {2.5, 3.5, 0, 3}, kSRevol},
+      {"closed profile", standard(ClosedTube(9, 0)), {-2, 1, 0, 3}, kSRevol},
+      {"closed profile, inside", standard(ClosedTube(3, 0)), {-0.5, 0.5, 0, 3}, kSRevol},
+      {"closed profile, outside", standard(ClosedTube(3, 0)), {1.5, 3, 0, 3}, kSRevol},
+      {"seam on the axis", standard(ClosedTube(0, kPi / 2)), {0.5, 2, 0, 3}, kSRevol},
+      {"seam on the axis, other side", standard(ClosedTube(0, kPi / 2)), {-2, -1, 0, 3}, kSRevol},
+      {"closed and extruded", extruded(ClosedTube(0, 0)), {-3, 3, 0, 1}, kSExtrud},
+      {"horn", standard(Tube(5, 5)), {4, 8, 0, 3}, kSRevol},
+  };
+  for (const auto& [name, surface, box, kind] : cases) {
+    SCOPED_TRACE(name);
+    surface->TrimByDomain(box);
+    const ConversionOptions options = kind == kSExtrud ? 0 : kRecognise;
+    EXPECT_EQ(ExpectThereAndBack(surface, box, options), kind);
+    const auto converted = CDtk_SurfFromDtkSurface(surface, options);
+    for (const Dtk_2dpnt& place : PlacesIn(box)) {
+      const Dtk_2dpnt uv = converted->GetParamTransform().FromSource(place);
+      EXPECT_TRUE(IsInside(converted->Range(kU), uv.x) && IsInside(converted->Range(kV), uv.y))
+          << uv;
+    }
+  }
+}
+
+TEST(SurfaceBridgeCases, HandsBackWhatTheLibraryMade) {
+  CDtk3d_Ellipse ellipse(3, 2, At(10, 0, 0), kX, kZ, 0.7);
+  ellipse.SetRange(0, 4);
+  CDtk3d_Circle tube(2, At(10, 0, 0), kX, kZ);
+  tube.SetRange(-2, 1);
+  CDtk3d_Cone farSide(0.5, {kOrigin, kX, kY});
+  farSide.SetRange(kV, -9, -5);
+  farSide.SetOffset(0.3);
+  const CDtk3d_Axis1 axis(kOrigin, kZ);
+  const std::unique_ptr<CDtk3d_Surf> surfaces[] = {
+      CDtk3d_SExtrud(ellipse, kY).Clone(), CDtk3d_SRevol(ellipse, axis).Clone(),
+      CDtk3d_SRevol(tube, axis).Clone(), farSide.Clone(),
+      CDtk3d_Cone({.startRadius = 3, .endRadius = 1, .height = 2}, {kOrigin, kZ}).Clone()};
+  for (const auto& surface : surfaces) {
+    const CDtk2d_Box box = surface->GetExactParamBox();
+    for (const ConversionOptions options : {0u, +kForTransmitData, kRenewCurves | kAngleInU})
+      ExpectHandedBack(*surface, PlacesIn({box.min.x, box.max.x, box.min.y, box.max.y}), options);
+  }
+  EXPECT_GT(dtk_Cast<Dtk_ConicalSurface>(CDtk_SurfToDtkSurface(*surfaces[4]).get())->GetSemiAngle(),
+            0);
+  CDtk3d_SRevol onAxis(*DtkToCDtk_Curve(Segment(kOrigin, At(0, 0, 4))), axis);
+  EXPECT_FALSE(CDtk_SurfToDtkSurface(onAxis));
+}
+
+TEST(SurfaceBridgeCases, CarriesMeshesAndForms) {
+  const auto mesh = CDtk_SurfFromDtkSurface(
+      Dtk_MeshSurface::Create({kOrigin, At(1, 0, 0), At(0, 1, 0)}, {0, 2, 1}, {kZ}, {0, 0, 0}));
+  const auto back = Dtk_MeshSurfacePtr::DynamicCastFrom(CDtk_SurfToDtkSurface(*mesh));
+  EXPECT_EQ(back->GetPoints()[back->GetTriangleIndices()[1]], At(0, 1, 0));
+  EXPECT_EQ(back->GetNormals()[0], kZ);
+
+  const ShapeRow row = Transformed(Cylinders().back());
+  EXPECT_EQ(ExpectThereAndBack(row.MakeBounded(), row.box), CDtk3d_Kind::kSNurbs);
+  EXPECT_FALSE(CDtk_SurfFromDtkSurface(nullptr));
+}
+
+using SurfaceBridgeSession = WriterSession;
+
+TEST_F(SurfaceBridgeSession, WarnsOfAnOffsetThatReachesTheCentre) {
+  for (const int depth : {9, 10}) {
+    const auto offset = Dtk_OffsetSurface::Create(Dtk_SphericalSurface::Create(kFrame, 10), -depth);
+    offset->EditInfo().SetId(depth);
+    EXPECT_TRUE(CDtk_SurfFromDtkSurface(offset));
+  }
+  EXPECT_THAT(Text("log"),
+              testing::HasSubstr(" Warning : invalid offset value on surface : ID  10"));
+  EXPECT_THAT(Text("log"), testing::Not(testing::HasSubstr("ID  9")));
+}
+
+}  // namespace
