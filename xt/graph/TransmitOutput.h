@@ -1,4 +1,4 @@
-// The two forms of transmit data, binary and text, as the resaver fills them.
+// The two forms of transmit data, binary and text, as the resaver and the writer fill them.
 #pragma once
 
 #include <algorithm>
@@ -17,6 +17,20 @@
 #include "xt/graph/RecordBytes.h"
 #include "xt/graph/TextEscapes.h"
 #include "xt/graph/XMT_Lowlevel.h"
+
+inline constexpr size_t kHeaderLineLength = 80;
+
+// The header section around these lines. It opens with the characters in use, so that a reader can
+// tell a file whose characters were translated.
+inline std::string FramedHeader(const std::string& lines) {
+  const auto mark = [](std::string text) {
+    text.resize(kHeaderLineLength, '*');
+    return text + '\n';
+  };
+  return mark("**ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz") +
+         mark("**PARASOLID !\"#$%&'()*+,-./:;<=>?@[\\]^_`{|}~0123456789") + lines +
+         mark("**END_OF_HEADER");
+}
 
 // Big-endian values.
 class BinaryOutput {
@@ -37,6 +51,7 @@ class BinaryOutput {
   void Logical(bool value) { Byte(value); }
   void Int16(int number) { Number(static_cast<uint16_t>(number)); }
   void Int32(int number) { Number(static_cast<uint32_t>(number)); }
+  void Real(double number) { Number(std::bit_cast<uint64_t>(number)); }
   void Reference(int node) { m_bytes.EndAt(StoreReference(m_bytes.Room(sizeof node), node)); }
 
   // Each writes from a place in the records and answers the place behind. No number takes more
@@ -106,6 +121,13 @@ class TextOutput {
   void Int16(int number) { Int32(number); }
   void Reference(int node) { Int32(node); }
   void Int32(int number) { Token(std::to_string(number)); }
+  void Token(std::string_view token) {
+    for (const char character : token) Put(character);
+    Put(' ');
+  }
+  void EndLine() {
+    if (std::exchange(m_column, 0) > 0) m_text += '\n';
+  }
 
   const std::byte* FixedFields(int nodeType, const XMT_SchemaNodeType& type,
                                const std::byte* from) {
@@ -152,11 +174,6 @@ class TextOutput {
     if (escape == std::end(kTextEscapes)) return Character(character);
     Put('\\');
     Put(escape->code);
-  }
-
-  void Token(const std::string& token) {
-    for (const char character : token) Put(character);
-    Put(' ');
   }
 
   void Element(const XMT_SchemaField& field, const std::byte* from) {

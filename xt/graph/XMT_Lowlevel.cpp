@@ -1,9 +1,12 @@
 #include "xt/graph/XMT_Lowlevel.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "sources/util/BaseTypes/files/ByteRuns.h"
 #include "sources/util/BaseTypes/files/FilePaths.h"
+#include "sources/util/BaseTypes/text/NumberText.h"
+#include "xt/graph/SchemaStore.h"
 #include "xt/graph/TransmitReader.h"
 
 namespace {
@@ -34,3 +37,15 @@ int XMT_Lowlevel::GetVariableCount(int node) const {
   const auto field = variable ? FindField(node, variable->key) : std::nullopt;
   return field ? static_cast<int>(field->count) : 0;
 }
+
+int XMT_Lowlevel::GetHighestNodeType() const {
+  int highest = 0;
+  for (int node = 0; node < GetNodeCount(); ++node) highest = std::max(highest, GetNodeType(node));
+  return highest;
+}
+
+std::optional<std::string> XMT_Lowlevel::GetSchemaText() const {
+  return GetBuiltinSchemaText("sch_" + m_graph.schemaNumber + ".sch_txt");
+}
+
+std::string XMT_Lowlevel::HexByte(std::byte byte) { return dtk_HexByte(byte); }

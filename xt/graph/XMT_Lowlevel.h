@@ -80,11 +80,14 @@ class XMT_Lowlevel {
     return m_graph.nodes[static_cast<size_t>(node)].type;
   }
   bool HasNode(int node) const { return GetNodeType(node) > kXmtTerminator; }
+  int GetHighestNodeType() const;
   std::string GetTypeName(int nodeType) const;
   std::optional<XMT_Field> FindField(int node, XMT_FieldName name) const;
   int GetVariableCount(int node) const;  // elements of the field whose length differs, else 0
 
   const XMT_Graph& Graph() const { return m_graph; }
+  std::optional<std::string> GetSchemaText() const;  // of the built-in schema with its number
+  static std::string HexByte(std::byte byte);        // "0A "
 
   static constexpr double kNullReal = -3.14158e13;  // stands for a real that isn't set
 

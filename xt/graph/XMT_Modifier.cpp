@@ -43,12 +43,17 @@ int XMT_Modifier::AddIntAttribute(int owner, const XMT_AttributeKind& kind,
 
 int XMT_Modifier::CreateAttribute(int owner, const XMT_AttributeKind& kind,
                                   std::span<const int> valuesNodes) {
-  const int part = FindPart(owner);
-  if (part == 0) return 0;
+  if (FindPart(owner) == 0) return 0;
   const int definition = FindOrCreateAttribDef(kind, valuesNodes);
   const int slot = std::max(PlaceIn(kLegalOwners, GetNodeType(owner)) - 1, 0);
   SetField(definition, "legal_owners", 1, static_cast<size_t>(slot));
+  return CreateAttributeForDef(definition, owner, valuesNodes);
+}
 
+int XMT_Modifier::CreateAttributeForDef(int definition, int owner,
+                                        std::span<const int> valuesNodes) {
+  const int part = FindPart(owner);
+  if (part == 0 || GetNodeType(definition) != kXmtAttributeDefinition) return 0;
   const int attribute = AppendNode(kXmtAttribute, valuesNodes.size());
   SetField(attribute, "node_id", NextNodeId(part));
   SetField(attribute, "definition", definition);
@@ -118,11 +123,15 @@ int XMT_Modifier::FindOrCreateAttribDef(const XMT_AttributeKind& kind,
                                         std::span<const int> valuesNodes) {
   constexpr int kTypeId = 9000;
   const auto known = Definitions().find(kind.identifier);
-  if (known != Definitions().end()) return known->second;
+  return known != Definitions().end() ? known->second : CreateAttribDef(kind, kTypeId, valuesNodes);
+}
+
+int XMT_Modifier::CreateAttribDef(const XMT_AttributeKind& kind, int typeId,
+                                  std::span<const int> valuesNodes) {
   const int name = CreateStringNode(kind.identifier);
   const int definition = AppendNode(kXmtAttributeDefinition, valuesNodes.size());
   SetField(definition, "identifier", name);
-  SetField(definition, "type_id", kTypeId);
+  SetField(definition, "type_id", typeId);
   for (size_t i = 0; i < kind.actions.size(); ++i) {
     SetField(definition, "actions", kind.actions[i] - '0', i);
   }

@@ -39,6 +39,10 @@ class XMT_Modifier : public XMT_Resaver {
                       std::initializer_list<int32_t> fields);
   // An attribute whose fields are nodes of values.
   int CreateAttribute(int owner, const XMT_AttributeKind& kind, std::span<const int> valuesNodes);
+  // The same with a definition that stands, whatever owners it allows.
+  int CreateAttributeForDef(int definition, int owner, std::span<const int> valuesNodes);
+  // A definition whose fields are of the types of these nodes.
+  int CreateAttribDef(const XMT_AttributeKind& kind, int typeId, std::span<const int> valuesNodes);
 
   int CreateFeature(int body);  // a group, without members yet
   int AddFeatureMember(int member, int feature);

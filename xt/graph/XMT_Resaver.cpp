@@ -13,25 +13,17 @@
 
 namespace {
 
-constexpr size_t kHeaderLineLength = 80;
 constexpr char kBaseSchema[] = "13006";  // of schema differences
 
-std::string HeaderMark(std::string text) {
-  text.resize(kHeaderLineLength, '*');
-  return text + '\n';
-}
-
-// The characters in use, so that a reader can tell a file whose characters were translated; then
-// what the data say about themselves.
+// What the data say about themselves.
 std::string HeaderSection(const XMT_Graph& graph) {
-  std::string section = HeaderMark("**ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz") +
-                        HeaderMark("**PARASOLID !\"#$%&'()*+,-./:;<=>?@[\\]^_`{|}~0123456789");
+  std::string lines;
   for (const auto& [key, value] : graph.headerFields) {
     const std::string line = key + '=' + value;
     // A full line without the mark would go on in the next.
-    section += line + (line.size() % kHeaderLineLength == 0 ? ";\n" : "\n");
+    lines += line + (line.size() % kHeaderLineLength == 0 ? ";\n" : "\n");
   }
-  return section + HeaderMark("**END_OF_HEADER");
+  return FramedHeader(lines);
 }
 
 // Without the base schema of the differences that the data may have brought.
@@ -39,6 +31,14 @@ std::string OwnSchemaKey(const std::string& key) {
   constexpr size_t kLongestKey = 17;
   const size_t schema = key.find('_', key.find('_') + 1) + 1;
   return key.substr(0, std::min(key.find('_', schema), kLongestKey));
+}
+
+// The release that the key names: "1801221" for "SCH_1801221_18106".
+std::string ModellerVersion(const std::string& key) {
+  constexpr size_t kDigits = 7;
+  const size_t start = key.find('_') + 1;
+  const bool hasDigits = key.find_first_not_of("0123456789", start) == start + kDigits;
+  return hasDigits ? key.substr(start, kDigits) : "2801194";
 }
 
 // The mark of data with differences: at least one more than the highest node type.
@@ -61,9 +61,9 @@ class GraphWriter {
   GraphWriter(const XMT_Graph& graph, Output& output) : m_graph(graph), m_output(output) {}
 
   void Head(const std::string& kind, bool hasSchemaMarks) {
-    const char* version = m_graph.schemaKey == "SCH_3101042_31001" ? "3101042" : "2801194";
     m_output.FormatLetter();
-    LongText(": " + kind + " FILE created by modeller version " + version);
+    LongText(": " + kind + " FILE created by modeller version " +
+             ModellerVersion(m_graph.schemaKey));
     if (hasSchemaMarks) {
       LongText(OwnSchemaKey(m_graph.schemaKey) + '_' + kBaseSchema);
       m_output.Int16(CountNodeTypes(m_graph.schema));

@@ -62,3 +62,7 @@ void XMT_Trancoder::MoveBodyBoundaries() {
     }
   }
 }
+
+void XMT_Trancoder::AppendRawBytes(std::span<const std::byte> bytes) {
+  std::ranges::copy(bytes, m_graph.records.Extend(bytes.size()));
+}

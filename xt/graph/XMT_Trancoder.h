@@ -21,4 +21,6 @@ class XMT_Trancoder : public XMT_Resaver {
   // the layout that it writes has no other field for them. Moves them to those that have come
   // since.
   void MoveBodyBoundaries();
+
+  void AppendRawBytes(std::span<const std::byte> bytes);  // behind the records; no node names them
 };

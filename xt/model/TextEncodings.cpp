@@ -99,3 +99,8 @@ Dtk_string Cp932BytesToUnicode(std::string_view bytes) {
   for (const char& byte : bytes) text += Cp932TextToUnicode({&byte, 1});
   return text;
 }
+
+DecodedUtf8 Utf8ToUtf16(std::string_view bytes) {
+  const Dtk_string text = Dtk_string::FromUTF8(bytes);
+  return {text, text.Units().size() < bytes.substr(0, bytes.find('\0')).size()};
+}

@@ -9,6 +9,12 @@
 
 #include "sources/util/BaseTypes/text/Dtk_string.h"
 
+struct DecodedUtf8 {
+  Dtk_string text;
+  bool hasLongSequences = false;  // of several bytes
+};
+DecodedUtf8 Utf8ToUtf16(std::string_view bytes);
+
 // A character that the code page lacks becomes the bytes FF FF.
 std::string UnicodeTextToCp932(const Dtk_string& text);
 

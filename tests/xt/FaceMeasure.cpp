@@ -1,0 +1,307 @@
+#include "tests/xt/FaceMeasure.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <unordered_set>
+
+#include "numeric/Quadrature.h"
+
+namespace {
+
+constexpr double kAtPole = 1e-7;  // metres
+
+struct Weighted {
+  double parameter, weight;
+};
+
+// The places and weights of a quadrature; the weights are negative where the range falls.
+std::vector<Weighted> QuadratureOver(const ParameterAxis& axis, double from, double to) {
+  constexpr int kGaussPoints = 10;
+  const std::vector<double> cuts = axis.Cut(from, to);
+  std::vector<Weighted> places;
+  for (size_t i = 1; i < cuts.size(); ++i) {
+    const double length = cuts[i] - cuts[i - 1];
+    if (std::abs(length) <= 1e-12 * std::abs(to - from)) continue;  // it may lie in a pole
+    for (const auto [place, weight] : GaussRule(kGaussPoints))
+      places.push_back({cuts[i - 1] + place * length, weight * length});
+  }
+  return places;
+}
+
+template <class Function>
+double Crossing(const Function& function, double value, double from, double to) {
+  constexpr int kHalvings = 40;
+  const bool startsBelow = function(from) < value;
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = std::midpoint(from, to);
+    ((function(middle) < value) == startsBelow ? from : to) = middle;
+  }
+  return from;
+}
+
+void Add(FaceMeasure& sum, double factor, const FaceMeasure& part) {
+  sum.area += factor * part.area;
+  sum.volume += factor * part.volume;
+}
+
+// One place of the quadrature along a loop, and the piece of the way that it stands for.
+struct LoopSample {
+  UV uv, step;
+};
+
+struct LoopPath {
+  std::vector<LoopSample> samples;  // carried on over seams
+  std::array<long, 2> turns{};
+};
+
+class FaceIntegral {
+ public:
+  FaceIntegral(WrittenGeometry& geometry, int face, const Dtk_pnt& middle)
+      : m_geometry(geometry),
+        m_graph(geometry.Graph()),
+        m_face(face),
+        m_surface(geometry.Surface(m_graph.GetNodeRefField(face, "surface"))),
+        m_poles(m_surface.Poles()),
+        m_side(m_graph.IsSensePositive(face) == m_surface.isPositive ? 1 : -1),
+        m_middle(middle) {}
+
+  FaceMeasure Measure() const {
+    std::vector<LoopPath> paths;
+    for (const int loop : m_graph.CollectChain(m_face, "loop"))
+      if (LoopPath path = Walk(loop); !path.samples.empty()) paths.push_back(std::move(path));
+    FaceMeasure sum = paths.empty() ? FaceMeasure() : InsideOf(paths);
+    if (IsClosed(0) && IsClosed(1)) {
+      // Loops tell the face only but for whole copies of such a surface.
+      const FaceMeasure whole = Whole();
+      Add(sum, paths.empty() ? 1 : -std::floor(sum.area / whole.area - 1e-9), whole);
+    }
+    if (!(sum.area > 0)) throw BadGeometry(m_face, "the face isn't to the left of its loops");
+    return {sum.area, m_side * sum.volume};
+  }
+
+ private:
+  using Pole = WrittenSurface::Pole;
+
+  bool IsClosed(size_t axis) const {
+    return m_surface.axes[axis].isPeriodic || std::ranges::count(m_poles, axis, &Pole::axis) == 2;
+  }
+
+  const Pole* PoleAt(const Dtk_pnt& point) const {
+    for (const Pole& pole : m_poles)
+      if ((pole.point - point).Norm() < kAtPole) return &pole;
+    return nullptr;
+  }
+
+  // The stretches of a loop's fins, cut where they pass over a pole.
+  std::vector<CurveStretch> Stretches(int loop) const {
+    std::vector<CurveStretch> stretches;
+    for (const int fin : m_graph.CollectChain(loop, "halfedge")) {
+      if (m_graph.GetNodeRefField(fin, "edge") == 0) continue;
+      const auto [curve, from, to] = StretchOfFin(m_geometry, fin);
+      std::vector<double> cuts = {from, to};
+      for (const Pole& pole : m_poles) {
+        const double t = curve->axis.NearTo(curve->Project(pole.point), std::midpoint(from, to));
+        const double fraction = (t - from) / (to - from);
+        if (fraction > 1e-6 && fraction < 1 - 1e-6 && PoleAt(curve->At(t).point)) cuts.push_back(t);
+      }
+      std::ranges::sort(cuts, {}, [start = from](double t) { return std::abs(t - start); });
+      for (size_t i = 1; i < cuts.size(); ++i) stretches.push_back({curve, cuts[i - 1], cuts[i]});
+    }
+    return stretches;
+  }
+
+  bool IsInOwnParameters(const WrittenCurve& curve) const {
+    return curve.surface == m_graph.GetNodeRefField(m_face, "surface");
+  }
+
+  // A curve in (u, v) is also cut where it crosses the breaks of the surface.
+  ParameterAxis PiecesOf(const CurveStretch& stretch) const {
+    if (!IsInOwnParameters(*stretch.curve)) return stretch.curve->axis;
+    const std::vector<double> cuts = stretch.curve->axis.Cut(stretch.from, stretch.to);
+    ParameterAxis pieces{.breaks = cuts};
+    for (const size_t axis : {0u, 1u}) {
+      const auto valueAt = [&](double t) {
+        const Dtk_pnt uv = stretch.curve->inParameters->At(t).point;
+        return axis == 0 ? uv.x : uv.y;
+      };
+      for (size_t i = 1; i < cuts.size(); ++i) {
+        const auto values = m_surface.axes[axis].Cut(valueAt(cuts[i - 1]), valueAt(cuts[i]));
+        for (size_t k = 1; k + 1 < values.size(); ++k)
+          pieces.breaks.push_back(Crossing(valueAt, values[k], cuts[i - 1], cuts[i]));
+      }
+    }
+    std::ranges::sort(pieces.breaks);
+    return pieces;
+  }
+
+  LoopSample SampleAt(const WrittenCurve& curve, const Weighted& at,
+                      const std::optional<UV>& near) const {
+    if (IsInOwnParameters(curve)) {
+      const auto [uv, slope] = curve.inParameters->At(at.parameter);
+      return {{uv.x, uv.y}, {slope.x * at.weight, slope.y * at.weight}};
+    }
+    const auto [point, slope] = curve.At(at.parameter);
+    const UV uv = m_surface.Project(point, near);
+    const WrittenSurface::Place place = m_surface.At(uv);
+    const Dtk_dir dual = place.Normal() * (at.weight / place.Normal().SquareNorm());
+    return {uv,
+            {Dtk_dir::TripleProduct(dual, slope, place.slopes[1]),
+             Dtk_dir::TripleProduct(dual, place.slopes[0], slope)}};
+  }
+
+  // The parameters that follow on the last ones. At a pole the way runs along the side of the
+  // domain, with the face to its left.
+  UV CarryOn(UV uv, UV last, const Pole* pole) const {
+    if (pole && m_surface.axes[1 - pole->axis].isPeriodic) {
+      const int direction = (pole->isHigh == (pole->axis == 0) ? 1 : -1) * m_side;
+      last[1 - pole->axis] += direction * (0.5 + 1e-6) * m_surface.axes[1 - pole->axis].Period();
+    }
+    for (const size_t i : {0u, 1u}) uv[i] = m_surface.axes[i].NearTo(uv[i], last[i]);
+    return uv;
+  }
+
+  LoopPath Walk(int loop) const {
+    const std::vector<CurveStretch> stretches = Stretches(loop);
+    LoopPath path;
+    std::optional<UV> last;
+    for (const CurveStretch& stretch : stretches) {
+      const Pole* pole = PoleAt(stretch.At(0));
+      for (const Weighted& at : QuadratureOver(PiecesOf(stretch), stretch.from, stretch.to)) {
+        LoopSample sample = SampleAt(*stretch.curve, at, last);
+        if (last) sample.uv = CarryOn(sample.uv, *last, pole);
+        last = sample.uv, pole = nullptr;
+        path.samples.push_back(sample);
+      }
+    }
+    if (!last) return path;
+    const UV first = path.samples[0].uv, again = CarryOn(first, *last, PoleAt(stretches[0].At(0)));
+    for (const size_t i : {0u, 1u})
+      path.turns[i] = std::lround((again[i] - first[i]) / m_surface.axes[i].Period());
+    return path;
+  }
+
+  // The integral along one axis, from a value of it up to the place.
+  FaceMeasure Strip(size_t axis, double from, UV uv) const {
+    FaceMeasure sum;
+    for (const Weighted& at : QuadratureOver(m_surface.axes[axis], from, uv[axis])) {
+      uv[axis] = at.parameter;
+      const WrittenSurface::Place place = m_surface.At(uv);
+      const Dtk_dir normal = place.Normal();
+      Add(sum, at.weight, {normal.Norm(), normal.DotProduct(place.point - m_middle) / 3});
+    }
+    return sum;
+  }
+
+  // Where the strips begin: anywhere, unless a loop goes round alone. Then it is the pole that the
+  // face holds.
+  double StartOfStrips(const std::vector<LoopPath>& paths, size_t axis) const {
+    long turns = 0;
+    for (const LoopPath& path : paths) turns += m_side * path.turns[1 - axis];
+    if (turns == 0) return paths[0].samples[0].uv[axis];
+    const bool isHigh = (turns > 0) == (axis == 1);
+    for (const Pole& pole : m_poles)
+      if (pole.axis == axis && pole.isHigh == isHigh && std::abs(turns) == 1)
+        return isHigh ? m_surface.axes[axis].high : m_surface.axes[axis].low;
+    throw BadGeometry(m_face, "its loops leave the face without an end");
+  }
+
+  FaceMeasure InsideOf(const std::vector<LoopPath>& paths) const {
+    const auto goesRoundInU = [](const LoopPath& path) { return path.turns[0] != 0; };
+    const size_t axis = std::ranges::any_of(paths, goesRoundInU) ? 1 : 0;
+    const double start = StartOfStrips(paths, axis);
+    const int sign = axis == 0 ? m_side : -m_side;
+    FaceMeasure sum;
+    for (const LoopPath& path : paths)
+      for (const LoopSample& sample : path.samples)
+        Add(sum, sign * sample.step[1 - axis], Strip(axis, start, sample.uv));
+    return sum;
+  }
+
+  FaceMeasure Whole() const {
+    const auto& [u, v] = m_surface.axes;
+    FaceMeasure sum;
+    for (const Weighted& at : QuadratureOver(v, v.low, v.high))
+      Add(sum, at.weight, Strip(0, u.low, {u.high, at.parameter}));
+    return sum;
+  }
+
+  WrittenGeometry& m_geometry;
+  const XMT_Lowlevel_Accessors& m_graph;
+  int m_face;
+  const WrittenSurface& m_surface;
+  std::vector<Pole> m_poles;
+  int m_side;  // 1 where the face's normal is Su x Sv
+  Dtk_pnt m_middle;
+};
+
+// From the start of the curve's sense to its end.
+CurveStretch StretchBetween(const WrittenCurve& curve, const std::optional<Dtk_pnt>& start,
+                            const std::optional<Dtk_pnt>& end) {
+  if (curve.trim) return {&curve, (*curve.trim)[0], (*curve.trim)[1]};
+  const ParameterAxis& axis = curve.axis;
+  const double sign = curve.isPositive ? 1 : -1;
+  if (!start || !end) {
+    if (!axis.isPeriodic) throw BadGeometry(0, "an edge without vertices has an open curve");
+    return {&curve, axis.low, axis.low + sign * axis.Period()};
+  }
+  const double from = curve.Project(*start);
+  return {&curve, from,
+          axis.NearTo(curve.Project(*end), from + sign * (0.5 + 1e-9) * axis.Period())};
+}
+
+}  // namespace
+
+std::vector<int> FollowChain(const XMT_Lowlevel_Accessors& graph, int first, XMT_FieldName link) {
+  std::vector<int> chain;
+  std::unordered_set<int> seen;
+  for (int node = first; graph.HasNode(node) && seen.insert(node).second;
+       node = graph.GetNodeRefField(node, link))
+    chain.push_back(node);
+  return chain;
+}
+
+std::optional<Dtk_pnt> PointOfVertex(const XMT_Lowlevel_Accessors& graph, int vertex) {
+  return graph.GetVectorField(graph.GetNodeRefField(vertex, "point"), "pvec");
+}
+
+int StartVertexOfFin(const XMT_Lowlevel_Accessors& graph, int fin) {
+  for (const int other : FollowChain(graph, fin, "other"))
+    if (graph.GetByteField(other, "sense") != graph.GetByteField(fin, "sense"))
+      return graph.GetNodeRefField(other, "vertex");
+  return graph.GetNodeRefField(fin, "vertex");
+}
+
+CurveStretch StretchOfFin(WrittenGeometry& geometry, int fin) {
+  const XMT_Lowlevel_Accessors& graph = geometry.Graph();
+  const auto start = PointOfVertex(graph, StartVertexOfFin(graph, fin));
+  const auto end = PointOfVertex(graph, graph.GetNodeRefField(fin, "vertex"));
+  if (const int own = graph.GetNodeRefField(fin, "curve"))
+    return StretchBetween(geometry.Curve(own), start, end);
+  const int edge = graph.GetNodeRefField(fin, "edge");
+  const WrittenCurve& curve = geometry.Curve(graph.GetNodeRefField(edge, "curve"));
+  if (graph.IsSensePositive(fin)) return StretchBetween(curve, start, end);
+  const CurveStretch forward = StretchBetween(curve, end, start);
+  return {&curve, forward.to, forward.from};
+}
+
+FaceMeasure MeasureFace(WrittenGeometry& geometry, int face, const Dtk_pnt& middle) {
+  const XMT_Lowlevel_Accessors& graph = geometry.Graph();
+  const int surface = graph.GetNodeRefField(face, "surface");
+  if (graph.GetNodeType(surface) != kXmtMeshSurface)
+    return FaceIntegral(geometry, face, middle).Measure();
+  FaceMeasure sum;
+  for (const auto& [a, b, c] : geometry.Triangles(surface)) {
+    const Dtk_dir normal = (b - a).CrossProduct(c - a);
+    Add(sum, 0.5, {normal.Norm(), normal.DotProduct(a - middle) / 3});
+  }
+  if (graph.IsSensePositive(face) != graph.IsSensePositive(surface)) sum.volume = -sum.volume;
+  return sum;
+}
+
+double LengthOf(const CurveStretch& stretch) {
+  double length = 0;
+  for (const Weighted& at : QuadratureOver(stretch.curve->axis, stretch.from, stretch.to))
+    length += std::abs(at.weight) * stretch.curve->At(at.parameter).slope.Norm();
+  return length;
+}

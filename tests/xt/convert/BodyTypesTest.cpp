@@ -1,0 +1,306 @@
+// Which transmit bodies a body of the model becomes, and with which attributes.
+#include <numbers>
+
+#include "sources/util/curves/Dtk_Ellipse.h"
+#include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/entities/Dtk_KernelData.h"
+#include "sources/util/surfaces/Dtk_MeshSurface.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_PlaneSurface.h"
+#include "tests/xt/convert/Conversion.h"
+#include "xt/convert/BodyConversion.h"
+#include "xt/convert/BodyPreparation.h"
+#include "xt/records/KeptValues.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using testing::IsEmpty;
+using BodyTypes = Conversion;
+using Faces = BodyBuilder::Faces;
+using enum BodyReport::Type;
+
+Faces Cube(BodyBuilder& b, double x = 0, double size = 10) {
+  return b.Block({x, x, x}, {size, size, size});
+}
+Faces Void(BodyBuilder& b, double x = 1) { return Cube(b, x, 2); }
+Faces Open(Faces faces) { return {faces.begin() + 1, faces.end()}; }
+Faces Triangle(BodyBuilder& b, double z) { return b.Polygon({{0, 0, z}, {2, 0, z}, {0, 1, z}}); }
+
+void AddWire(const Dtk_ShellPtr& shell) {
+  shell->AddWire({Dtk_Line::Create({3, 3, 3}, {4, 4, 4}), Dtk_Line::Create({4, 4, 4}, {4, 4, 5})});
+}
+
+Dtk_BodyPtr WithWireShell(const Dtk_BodyPtr& body) {
+  const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
+  AddWire(shell);
+  body->AddWireShell(shell);
+  return body;
+}
+
+Dtk_BodyPtr WithWireInShell(const Dtk_BodyPtr& body, size_t shell = 0) {
+  AddWire(body->GetEntities<Dtk_Shell>()[shell]);
+  return body;
+}
+
+Dtk_BodyPtr Kept(const Dtk_BodyPtr& body, int type, bool hasSolidVolumes = true) {
+  for (const Dtk_VolumePtr& volume : VolumesOf(*body))
+    if (hasSolidVolumes) volume->EditInfo().AddAttribute("_dtk_parasolid_type", 'S');
+  return Marked(Marked(body, "_dtk_read_xtgeom"), "_dtk_parasolid_body_type", type);
+}
+
+// Kept loops are stored as their fins run.
+Faces KeptVoid(BodyBuilder& b) {
+  Faces faces = b.Block({1, 1, 3}, {2, 2, -2});
+  for (Dtk_OrientedFace& face : faces) face.orientation = Dtk_Orientation::kReversed;
+  return faces;
+}
+
+struct Case {
+  const char* name;
+  std::function<Dtk_BodyPtr(BodyBuilder&)> make;
+  std::vector<int> types;
+  size_t regions;  // of all bodies
+  double volume;
+  Conversion::Setup setup{};
+  int status = 0;
+};
+
+void Merged(XtOptions& options) { options.mergesOpenShells = true; }
+void FaceByFace(XtOptions& options) { options.writesFacesAsBodies = true; }
+void Faceless(XtOptions& options) { options.writesFacelessBodies = false; }
+constexpr char kClosedSheet[] = "_dtk_sheet_but_no_free_edge";
+
+// clang-format off
+const Case kCases[] = {
+  {"two voids", [](auto& b) { return b.Solid(Cube(b), {Void(b), Void(b, 5)}); }, {kSolid}, 4, 984},
+  {"two volumes", [](auto& b) { return b.Solid(Cube(b)), b.Solid(Cube(b, 20)); }, {kSolid, kSolid}, 4, 2000},
+  {"an open volume", [](auto& b) { return b.Solid(Open(Cube(b)), {Open(Void(b))}); }, {kSheet, kSheet}, 2, 0},
+  {"an open shell that closes", [](auto& b) { return b.Sheet(Cube(b)); }, {kSolid}, 2, 1000},
+  {"loose faces", [](auto& b) { return b.Sheet(Triangle(b, 0) + Triangle(b, 1)); }, {kSheet}, 1, 0},
+  {"a closed sheet", [](auto& b) { return Marked(b.Solid(Cube(b)), kClosedSheet); }, {kSheet}, 2, 0},
+  {"a wire beside", [](auto& b) { return WithWireShell(b.Solid(Cube(b))); }, {kSolid, kWire}, 3, 1000},
+  {"a wire inside", [](auto& b) { return WithWireInShell(b.Solid(Cube(b))); }, {kGeneral}, 2, 1000},
+  {"a wire with a void", [](auto& b) { return WithWireInShell(b.Solid(Cube(b), {Void(b)}), 1); }, {kGeneral}, 3, 992},
+  {"that wire left out", [](auto& b) { return WithWireInShell(b.Solid(Cube(b), {Void(b)}), 1); }, {kSolid}, 3, 992, Faceless},
+  {"a face of two volumes", [](auto& b) { const Faces faces = Cube(b); return b.Solid(faces), b.Solid(faces); }, {kSolid, kSolid}, 4, 2000},
+
+  {"two solids in one shell", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b) + Cube(b, 20)); }, {kSolid}, 2, 1000, {}, kIncomplete},
+  {"an open void", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b), {Open(Void(b))}); }, {kSolid}, 2, 1000, {}, kIncomplete},
+
+  {"as it is", [](auto& b) { return Marked(b.Solid(Cube(b)), "#NoSeparate"); }, {kSolid}, 2, 1000},
+  {"as it is, open", [](auto& b) { return Marked(b.Solid(Open(Cube(b))), "#NoSeparate"); }, {kSheet}, 1, 0},
+  {"as it is, without its void", [](auto& b) { return Marked(b.Solid(Cube(b), {Void(b)}), "#NoSeparate"); }, {kSolid}, 2, 1000, {}, kIncomplete},
+  {"of meshes", [](auto& b) { return Marked(b.Sheet(Open(Cube(b)) + Triangle(b, 40) + Cube(b, 20)), "#IsMesh"); }, {kSheet, kSheet, kSheet}, 4, 0},
+
+  {"merged", [](auto& b) { return b.Sheet(Triangle(b, 0)), b.Sheet(Triangle(b, 1)); }, {kSheet}, 1, 0, Merged},
+  {"merged but for wires", [](auto& b) { return b.Sheet(Triangle(b, 0)), WithWireInShell(b.Sheet(Triangle(b, 1))); }, {kGeneral, kSheet}, 2, 0, Merged},
+
+  {"face by face", [](auto& b) { return WithWireShell(b.Solid(Cube(b))); }, {kSheet, kSheet, kSheet, kSheet, kSheet, kSheet, kWire}, 7, 0, FaceByFace},
+  {"a torus face by face", [](auto& b) { return b.Solid(b.Turned(std::vector{b.RoundWall({2, 0}, 1, {0, 2 * std::numbers::pi})})); }, {kSolid}, 2, 4 * std::numbers::pi * std::numbers::pi, FaceByFace},
+
+  {"kept solids", [](auto& b) { return b.Solid(Cube(b), {KeptVoid(b)}), Kept(b.Solid(Cube(b, 20)), kSolid); }, {kSolid}, 4, 1992},
+  {"kept as general", [](auto& b) { return Kept(b.Solid(Cube(b)), kGeneral); }, {kGeneral}, 2, 1000},
+  {"kept without a type of its volume", [](auto& b) { return Kept(b.Solid(Cube(b)), kSolid, false); }, {kSheet}, 2, 0},
+  {"kept as a closed sheet", [](auto& b) { return Marked(Kept(b.Solid(Cube(b)), kSolid), kClosedSheet); }, {kSheet}, 2, 0},
+  {"kept as a solid, but open", [](auto& b) { return Kept(b.Solid(Open(Cube(b))), kSolid); }, {kSheet}, 1, 0},
+  {"kept sheets", [](auto& b) { return b.Sheet(Triangle(b, 0)), Kept(b.Sheet(Triangle(b, 1)), kSheet); }, {kSheet}, 1, 0},
+  {"a kept wire", [](auto& b) { return Kept(WithWireShell(b.Body()), kGeneral); }, {kWire}, 1, 0},
+  {"a kept solid and sheet", [](auto& b) { return b.Solid(Cube(b)), Kept(b.Sheet(Triangle(b, 40)), kSolid); }, {kGeneral}, 2, 1000},
+};
+// clang-format on
+
+TEST_F(BodyTypes, FollowFromWhatTheBodyHolds) {
+  for (const Case& c : kCases) {
+    SCOPED_TRACE(c.name);
+    BodyBuilder builder;
+    const Converted result = Convert(c.make(builder), c.setup, c.status);
+    EXPECT_THAT(result.Each(&BodyReport::type), ElementsAreArray(c.types));
+    size_t regions = 0;
+    double volume = 0;
+    for (const BodyReport& body : result.bodies) regions += body.regions, volume += body.volume;
+    EXPECT_EQ(regions, c.regions);
+    EXPECT_NEAR(volume, c.volume, 1e-6);
+  }
+}
+
+TEST_F(BodyTypes, KeptDataKeepTheirRingEdgesAndSharedSurfaces) {
+  BodyBuilder builder({.hasSeams = false});
+  TurnedWall lower = builder.StraightWall({5, 0}, {5, 10}), upper = lower;
+  upper.profile = Dtk_Line::Create({5, 0, 10}, {5, 0, 20});
+  upper.along = {10, 20};
+  const Dtk_BodyPtr body =
+      builder.Solid(builder.Turned({builder.StraightWall({0, 0}, {5, 0}), lower, upper,
+                                    builder.StraightWall({5, 20}, {0, 20})}));
+  const Converted cylinder = Convert(Kept(body, kSolid));
+  EXPECT_THAT(cylinder.Each(&BodyReport::counts), ElementsAre(BodyCounts{4, 6, 3, 0}));
+  EXPECT_THAT(cylinder.Each(&BodyReport::volume), AreNear({500 * std::numbers::pi}));
+  EXPECT_EQ(XMT_Lowlevel_Accessors(cylinder.data).CollectNodes(kXmtCylinder).size(), 1u);
+}
+
+TEST_F(BodyTypes, AKeptSenseTurnsFaceAndSurface) {
+  BodyBuilder builder;
+  const Faces faces = Triangle(builder, 0);
+  for (Dtk_Info* info : {&faces[0].face->EditInfo(), &faces[0].face->GetSurface()->EditInfo()}) {
+    Dtk_KernelData data(*info);
+    data.SetField<int32_t>(kKeptSense, 0);
+    data.StoreIn(*info);
+  }
+  const XMT_Lowlevel_Accessors graph(Convert(Kept(builder.Sheet(faces), kSheet)).data);
+  EXPECT_FALSE(graph.IsSensePositive(graph.CollectNodes(kXmtFace).at(0)));
+}
+
+TEST_F(BodyTypes, AMeshFaceAndAPlaneShareAnEdgeWithoutACurve) {
+  BodyBuilder builder({.hasUVCurves = false});
+  const Dtk_pnt a, b{4, 0, 0}, c{0, 3, 0};
+  const Faces mesh = builder.Polygon({a, b, c}), plane = builder.Polygon({b, a, {0, 0, 5}});
+  mesh[0].face->SetSurface(Dtk_MeshSurface::Create({a, b, c}, {0, 1, 2}));
+  CoedgesOf(mesh[0])[0].edge->SetCurve(Dtk_Polyline::Create(a, b));
+  const Converted sheet = Convert(builder.Sheet(mesh + plane));
+  EXPECT_THAT(sheet.Each(&BodyReport::area), AreNear({16}));
+  const XMT_Lowlevel_Accessors graph(sheet.data);
+  EXPECT_EQ(graph.CollectNodes(kXmtPolyline).size(), 1u);
+  EXPECT_EQ(graph.CollectNodes(kXmtSpCurve).size(), 1u);
+}
+
+TEST_F(BodyTypes, ARevolutionThatIsTakenAsItIsGetsTheWrittenParameters) {
+  BodyBuilder builder({.edgeTolerance = 0.001});
+  const TurnedWall wall = builder.SpunWall(Dtk_Line::Create({5, 0, 0}, {5, 0, 2}), Along::kU);
+  const Dtk_BodyPtr tube = Marked(builder.Sheet(builder.Turned(std::vector{wall})), "#NoSeparate");
+  EXPECT_THAT(Convert(tube).Each(&BodyReport::area), AreNear({20 * std::numbers::pi}));
+}
+
+TEST_F(BodyTypes, OnlyWhatFitsTheSizeBoxIsWritten) {
+  const auto fits = [&](const std::function<Faces(BodyBuilder&)>& make) {
+    BodyBuilder builder({.hasSeams = false, .hasCollapsedCoedges = false});
+    const Converted result = Try(builder.Sheet(make(builder)));
+    EXPECT_EQ(result.bodies.empty(), result.Reports(XtReport::kSurfaceInvalid));
+    return !result.bodies.empty();
+  };
+  EXPECT_TRUE(fits([](auto& b) { return Cube(b, 499'980); }));
+  EXPECT_FALSE(fits([](auto& b) { return Cube(b, 499'995); }));
+  EXPECT_FALSE(fits([](auto& b) { return b.Flat({RoundHole({-300'000, 0, 0}, 300'000)}); }));
+  EXPECT_FALSE(fits([](auto& b) {
+    return b.Turned(std::vector{b.RoundWall({400'000, 0}, 200'000, {0, 2 * std::numbers::pi})});
+  }));
+  // A short arc of a circle that is too large.
+  EXPECT_TRUE(fits([](auto& b) {
+    const Dtk_CurvePtr arc = Dtk_Ellipse::CreateCircle({{-1e6, 0, 0}, {0, 0, 1}, {1, 0, 0}}, 1e6);
+    arc->TrimByParameters(0, 0.01);
+    const Faces faces = b.Flat({{arc, Dtk_Line::Create(arc->EndPoint(), arc->StartPoint())}});
+    CoedgesOf(faces[0])[0].edge->GetCurve(Dtk_Edge::Trim::kAsStored)->TrimByParameters(0, 7);
+    return faces;
+  }));
+}
+
+TEST_F(BodyTypes, ASplineThatReachesFarBeyondItsFaceIsReported) {
+  for (const double reach : {1e5, 1e6}) {
+    BodyBuilder builder({.hasUVCurves = false});
+    const Faces faces = Triangle(builder, 0);
+    faces[0].face->SetSurface(Dtk_NurbsSurface::Create(
+        Dtk_NurbsSurfaceArrays{1,
+                               1,
+                               {0, 0, 1, 1},
+                               {0, 0, 1, 1},
+                               {{0, 0, 0}, {0, reach, 0}, {reach, 0, 0}, {reach, reach, 0}}}));
+    const Converted result = Try(builder.Sheet(faces));
+    EXPECT_EQ(result.Reports(XtReport::kSurfaceInvalid), reach == 1e6);
+    EXPECT_EQ(result.status, reach == 1e6 ? kIncomplete : 0);
+  }
+}
+
+TEST_F(BodyTypes, FacesBecomeBodiesForOneCallAndSheetsMergeFromThenOn) {
+  const auto twoSheets = [] {
+    BodyBuilder builder;
+    builder.Sheet(Triangle(builder, -1));
+    return builder.Sheet(Open(Cube(builder)));
+  };
+  const struct {
+    XtBodyFlags first;
+    size_t bodies;  // of this call and a plain one
+  } cases[] = {
+      {{}, 2 + 2}, {{.writesFacesAsBodies = true}, 6 + 2}, {{.mergesOpenShells = true}, 1 + 1}};
+  for (const auto& expected : cases) {
+    std::vector<std::byte> data;
+    ASSERT_EQ(writer.OpenBuffer(data), 0);
+    EXPECT_EQ(writer.DtkXt_ConvertBody(twoSheets(), expected.first), 0);
+    EXPECT_EQ(writer.WriteBody(twoSheets()), 0);
+    EXPECT_EQ(writer.EndWrite(XtEndMode::kWrite), 0);
+    EXPECT_EQ(CheckBodies(data).size(), expected.bodies);
+  }
+}
+
+TEST_F(BodyTypes, WhatClosesWithACornerIsToBeCut) {
+  const Dtk_CurvePtr drop = Dtk_NurbsCurve::Create(
+      3, {0, 0, 0, 0, 1, 1, 1, 1}, {{0, 0, 0}, {9, -9, 0}, {9, 9, 0}, {0, 0, 0}}, {});
+  const auto optionsFor = [](const Contour& contour) {
+    BodyBuilder builder;
+    return RepairOptionsFor({}, *builder.Solid(builder.Prism({contour}, 0, 1)));
+  };
+  EXPECT_EQ(optionsFor({RoundHole({}, 1)[0]->ToNurbs()}), 0x3220004u);
+  EXPECT_EQ(optionsFor({drop}), 0x3200004u);
+}
+
+// --- Attributes ---
+
+std::vector<const DtkXtNode*> NodesOfType(const DtkParasolidWriteContext& context, int type) {
+  std::vector<const DtkXtNode*> nodes;
+  for (const DtkXtNode* node : context.model.Nodes())
+    if (node->type == type) nodes.push_back(node);
+  return nodes;
+}
+
+TEST_F(BodyTypes, AFaceInheritsTheNearestColourAboveIt) {
+  for (const bool isFaceByFace : {false, true}) {
+    BodyBuilder builder;
+    const Faces own = Triangle(builder, 0);
+    builder.Sheet(own + Triangle(builder, 1));
+    Dtk_BodyPtr body = builder.Sheet(Triangle(builder, 2));
+    own[0].face->EditInfo().SetColor({10, 0, 0, 100});
+    OpenShellsOf(*body)[0]->EditInfo().SetColor({20, 0, 0, 255});
+    body->EditInfo().SetColor({30, 0, 0, 255});
+
+    DtkParasolidWriteContext context;
+    context.options.writesFacesAsBodies = isFaceByFace;
+    ConvertBodyToNodes(context, body, true);
+    std::vector<std::pair<int, int>> found;
+    for (const DtkXtNode* face : NodesOfType(context, kXmtFace))
+      found.emplace_back(face->attributes->colour.red, face->attributes->translucency);
+    EXPECT_THAT(found, ElementsAre(std::pair(10, 155), std::pair(20, -1), std::pair(30, -1)));
+  }
+}
+
+TEST_F(BodyTypes, TheAttributeLevelChoosesWhatAFaceTakes) {
+  using enum XtAttribute;
+  const std::vector<XtAttribute> kOfLevel[] = {
+      {},
+      {kColour},
+      {kColour, kId, kChanged},
+      {kColour, kLayer, kBlanked, kId, kPersistentName, kChanged}};
+  for (int level = 0; level < 4; ++level) {
+    BodyBuilder builder;
+    const Faces faces = Triangle(builder, 0);
+    Dtk_Info& info = faces[0].face->EditInfo();
+    info.SetColor({1, 2, 3, 255});
+    info.SetId(4);
+    info.SetLayer(5);
+    info.SetBlankedStatus(1);
+    info.SetPN("six");
+    info.AddAttribute("_dtk_geometrychange", 1);
+
+    DtkParasolidWriteContext context;
+    context.options.attributeLevel = level;
+    Dtk_BodyPtr body = builder.Sheet(faces);
+    ConvertBodyToNodes(context, body, true);
+    std::vector<XtAttribute> kinds;
+    for (const XtAttribute kind : kXtAttributes)
+      if (NodesOfType(context, kXmtFace).at(0)->GetAttributesIfHas(kind)) kinds.push_back(kind);
+    EXPECT_EQ(kinds, kOfLevel[level]) << level;
+    EXPECT_EQ(NodesOfType(context, kXmtAttributeDefinition).size(), kinds.size());
+  }
+}
+
+}  // namespace

@@ -1,0 +1,90 @@
+// Writes one body at a time, and looks at what came of it.
+#pragma once
+
+#include <functional>
+
+#include "sources/util/curves/Dtk_Point.h"
+#include "tests/framework/TransmitChecker.h"
+#include "tests/xt/BodyBuilder.h"
+#include "tests/xt/BodyRules.h"
+#include "tests/xt/writer/WriterSession.h"
+#include "xt/convert/TopologyWalks.h"
+#include "xt/graph/XMT_Lowlevel_Accessors.h"
+#include "xt/model/DtkParasolidWriteContext.h"
+
+struct Converted {
+  bool Reports(XtReport code) const { return std::ranges::count(reports, code) > 0; }
+  template <class Field>
+  auto Each(Field BodyReport::*field) const {
+    std::vector<Field> values;
+    for (const BodyReport& body : bodies) values.push_back(body.*field);
+    return values;
+  }
+
+  int status = 0;
+  std::vector<XtReport> reports;
+  std::vector<std::byte> data;
+  std::vector<BodyReport> bodies;
+};
+
+struct Conversion : WriterSession {
+  using Setup = std::function<void(XtOptions&)>;
+
+  ~Conversion() override {
+    if (!m_sound.empty() && TransmitChecker::IsPresent()) {
+      EXPECT_EQ(TransmitChecker::FaultsOf(m_sound), "");
+    }
+  }
+
+  // Whatever comes of it.
+  Converted Try(const Dtk_BodyPtr& body, const Setup& setup = {}) {
+    Converted result;
+    EXPECT_EQ(writer.OpenBuffer(result.data), 0);
+    if (setup) setup(writer.GetContext()->options);
+    writer.WriteBody(body);
+    for (const XtReportRecord& report : writer.GetContext()->reports)
+      result.reports.push_back(report.code);
+    result.status = writer.EndWrite(XtEndMode::kWrite);
+    if (!result.data.empty()) result.bodies = CheckBodies(result.data);
+    return result;
+  }
+
+  // The test fails unless all bodies keep the rules.
+  Converted Convert(const Dtk_BodyPtr& body, const Setup& setup = {}, int status = 0) {
+    const Converted result = Try(body, setup);
+    EXPECT_EQ(result.status, status);
+    for (const BodyReport& report : result.bodies) EXPECT_THAT(report.faults, testing::IsEmpty());
+    m_sound.push_back(result.data);
+    return result;
+  }
+
+ private:
+  std::vector<std::vector<std::byte>> m_sound;
+};
+
+inline constexpr int kIncomplete = -1002;
+
+inline Dtk_BodyPtr Marked(const Dtk_BodyPtr& body, const char* key, const Dtk_Val& value = 1) {
+  body->EditInfo().AddAttribute(key, value);
+  return body;
+}
+
+inline BodyBuilder::Faces operator+(BodyBuilder::Faces a, const BodyBuilder::Faces& b) {
+  a.insert(a.end(), b.begin(), b.end());
+  return a;
+}
+
+// In the order in which the loop is stored.
+inline std::vector<XtCoedgeUse> CoedgesOf(const Dtk_OrientedFace& face, size_t loop = 0) {
+  return StoredCoedges(*LoopsOf(*face.face).at(loop));
+}
+
+inline Dtk_VertexPtr NewVertex(const Dtk_BodyPtr& body, const Dtk_pnt& point) {
+  const Dtk_VertexPtr vertex = Dtk_Vertex::Create(body);
+  vertex->SetPoint(Dtk_Point::Create(point));
+  return vertex;
+}
+
+inline auto AreNear(std::vector<double> expected) {
+  return testing::Pointwise(testing::DoubleNear(1e-6), std::move(expected));
+}

@@ -1,0 +1,339 @@
+// Loops, edges and vertices that don't come as transmit data want them.
+#include <numbers>
+#include <random>
+
+#include "sources/util/curves/ConicToNurbs.h"
+#include "sources/util/curves/Dtk_Ellipse.h"
+#include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/surfaces/Dtk_SphericalSurface.h"
+#include "tests/xt/FaceMeasure.h"
+#include "tests/xt/convert/Conversion.h"
+#include "tests/xt/convert/Shapes.h"
+#include "xt/convert/VertexStitching.h"
+
+namespace {
+
+using std::numbers::pi;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Loops = Conversion;
+
+const Dtk_dir kX(1, 0, 0), kZ(0, 0, 1);
+
+Contour SquareHole(double x, double y) {
+  return PolygonContour({{x, y, 0}, {x, y + 1, 0}, {x + 1, y + 1, 0}, {x + 1, y, 0}});
+}
+
+TEST_F(Loops, HolesThatTouchInCornersShareNoVertex) {
+  std::mt19937 random(12);
+  size_t joined = 0;
+  for (int plate = 0; plate < 200; ++plate) {
+    SCOPED_TRACE(plate);
+    // On the black squares of a chessboard.
+    std::vector<Contour> contours = {RectangleContour({-1, -1, 0}, 8, 8)};
+    for (int x = 0; x < 6; ++x)
+      for (int y = x % 2; y < 6; y += 2)
+        if (random() % 2) contours.push_back(SquareHole(x, y));
+    std::shuffle(contours.begin() + 1, contours.end(), random);
+    BodyBuilder builder({.isLeftHanded = plate % 2 == 1, .hasTurnedBits = plate % 4 > 1});
+    const Converted sheet = Convert(builder.Sheet(builder.Flat(contours)));
+    ASSERT_THAT(sheet.Each(&BodyReport::area), AreNear({65.0 - contours.size()}));
+    EXPECT_EQ(sheet.bodies[0].counts.edges, 4 * contours.size());
+    joined += contours.size() - sheet.bodies[0].counts.loops;
+  }
+  EXPECT_GT(joined, 500u);
+}
+
+TEST_F(Loops, AnEdgeIsThePieceOfItsCurveBetweenItsVertices) {
+  const auto circle = [](const Dtk_dir& normal) {
+    return Dtk_Ellipse::CreateCircle({{}, normal, {0.6, -0.8, 0}}, 5);
+  };
+  const Dtk_CurvePtr backwards = circle(-kZ);
+  backwards->TrimByParameters(6, 1);
+  const Dtk_CurvePtr stored[] = {circle(kZ), Dtk_EllipseToRationalNurbs(*circle(kZ)), backwards};
+  for (const Dtk_CurvePtr& curve : stored) {
+    const Dtk_CurvePtr arc = Dtk_Ellipse::CreateCircle({{}, kZ, kX}, 5);
+    arc->TrimByParameters(0, pi / 2);
+    BodyBuilder builder({.hasUVCurves = false});
+    const auto faces =
+        builder.Flat({{arc, Dtk_Line::Create({0, 5, 0}, {}), Dtk_Line::Create({}, {5, 0, 0})}});
+    CoedgesOf(faces[0])[0].edge->SetCurve(curve);
+    CoedgesOf(faces[0])[1].edge->SetCurve(
+        Dtk_Line::CreateFromPointDirection({{0, 9, 0}, {0, 3, 0}}));
+    CoedgesOf(faces[0])[2].edge->SetCurve(
+        Dtk_NurbsCurve::Create(2, {0, 1, 2, 3, 4, 5}, {{-5, 0, 0}, {1, 0, 0}, {15, 0, 0}}, {}));
+    EXPECT_THAT(Convert(builder.Sheet(faces)).Each(&BodyReport::area), AreNear({25 * pi / 4}));
+  }
+}
+
+TEST_F(Loops, AnEdgeKeepsItsCurveUnlessEachFinCanHaveOne) {
+  BodyBuilder builder({.edgeTolerance = 0.001});
+  const auto faces = builder.Block({}, {1, 2, 3});
+  CoedgesOf(faces[0])[0].coedge->SetUVCurve(nullptr);  // the first fin of its edge
+  CoedgesOf(faces[2])[1].coedge->SetUVCurve(nullptr);  // the second of another
+  for (const XtCoedgeUse& use : CoedgesOf(faces[1])) {
+    const Dtk_Curve& line = *use.coedge->GetUVCurve();
+    use.coedge->SetUVCurve(Dtk_Polyline::Create(line.StartPoint(), line.EndPoint()));
+  }
+  const Converted block = Convert(builder.Solid(faces));
+  EXPECT_THAT(block.Each(&BodyReport::volume), AreNear({6}));
+  EXPECT_EQ(XMT_Lowlevel_Accessors(block.data).CollectNodes(kXmtSpCurve).size(), 20u);
+}
+
+TEST_F(Loops, ACurveThatMissesItsEdgeOnAReplacedSurfaceIsMadeAnew) {
+  BodyBuilder builder({.edgeTolerance = 0.001});
+  const auto faces = builder.Turned({{5, 0}, {5, 20}});
+  CoedgesOf(faces[0])[0].coedge->SetUVCurve(
+      Dtk_Polyline::Create({{0, 0, 0}, {pi, 1, 0}, {2 * pi, 0, 0}}));
+  const Converted tube =
+      Convert(builder.Sheet(faces), [](XtOptions& options) { options.approximationLevel = 4; });
+  EXPECT_NEAR(tube.bodies.at(0).area, 200 * pi, 0.02);
+}
+
+TEST_F(Loops, SplinesAreWrittenInAFormThatCanBeRead) {
+  BodyBuilder builder;
+  const auto faces = builder.Flat({RectangleContour({}, 9, 9)});
+  const std::vector<XtCoedgeUse> sides = CoedgesOf(faces[0]);
+  // Straight, and a hair beside that.
+  for (const auto& [side, away] : {std::pair(0, 5e-6), std::pair(1, 2e-5)}) {
+    const Dtk_pnt from = *PointOf(sides[side].Tail()), to = *PointOf(sides[side].Head());
+    const Dtk_pnt middle = from + 0.3 * (to - from) + away * kZ;
+    sides[side].edge->SetCurve(
+        Dtk_NurbsCurve::Create(2, {0, 0, 0, 1, 1, 1}, {from, middle, to}, {}));
+    sides[side].coedge->SetUVCurve(nullptr);
+  }
+  // With knots that lie too close.
+  const Dtk_pnt from = sides[2].coedge->GetUVCurve()->StartPoint();
+  const Dtk_dir step = (sides[2].coedge->GetUVCurve()->EndPoint() - from) / 2;
+  sides[2].edge->SetTolerance(0.001);
+  sides[2].coedge->SetUVCurve(Dtk_NurbsCurve::Create(1, {0, 0, 1e-10, 1e-8, 1e-8},
+                                                     {from, from + step, from + 2 * step}, {}));
+
+  const XMT_Lowlevel_Accessors graph(Convert(builder.Sheet(faces)).data);
+  std::vector<int> degrees;
+  std::vector<double> knots;
+  for (const int curve : graph.CollectNodes(kXmtBCurve)) {
+    const int nurbs = graph.GetNodeRefField(curve, "nurbs");
+    degrees.push_back(graph.GetIntField(nurbs, "degree"));
+    knots = graph.GetRealArrayField(graph.GetNodeRefField(nurbs, "knots"), "knots");
+  }
+  EXPECT_THAT(degrees, ElementsAre(1, 2, 1));
+  EXPECT_THAT(knots, testing::Pointwise(testing::DoubleEq(), {0.0, 2e-8, 2e-6}));
+}
+
+TEST_F(Loops, APoleWithACurveIsKeptAndReported) {
+  BodyBuilder builder;
+  const auto faces = builder.Turned({{0, 0}, {5, 0}, {0, 10}});
+  CoedgesOf(faces[1])[2].edge->SetCurve(Dtk_Line::Create({0, 0, 10}, {1e-6, 0, 10}));
+  const Converted cone = Convert(builder.Solid(faces));
+  EXPECT_THAT(cone.reports, ElementsAre(XtReport::kVertexLoopInvalid));
+  EXPECT_THAT(cone.Each(&BodyReport::counts), ElementsAre(BodyCounts{2, 3, 1, 2}));
+}
+
+TEST_F(Loops, ARimThatAlmostClosesStays) {
+  for (const bool hasCurve : {true, false}) {
+    const Dtk_CurvePtr rim =
+        Dtk_EllipseToRationalNurbs(*Dtk_Ellipse::CreateCircle({{}, -kZ, kX}, 5));
+    auto& spline = static_cast<Dtk_NurbsCurve&>(*rim);
+    spline.SetClosedFlag(false);
+    spline.SetPoint(spline.GetNumPoints() - 1, {5, 4e-8, 0});
+    BodyBuilder builder;
+    const auto faces = builder.Flat({RectangleContour({-10, -10, 0}, 20, 20), {rim}});
+    if (!hasCurve) CoedgesOf(faces[0], 1)[0].edge->SetCurve(nullptr);
+    EXPECT_THAT(Convert(builder.Sheet(faces)).Each(&BodyReport::area), AreNear({400 - 25 * pi}));
+  }
+}
+
+TEST_F(Loops, FacesOnOneConeLieEachOnItsSideOfTheApex) {
+  for (const bool hasBoxes : {true, false}) {
+    BodyBuilder builder;
+    TurnedWall lower = builder.StraightWall({6, 0}, {3, 4}), upper = lower;
+    // Beyond the apex, the angle 0 lies opposite X.
+    upper.profile = Dtk_Line::Create({3, 0, 12}, {6, 0, 16});
+    upper.along = {15, 20};
+    upper.around = {-pi, pi};
+    for (const Dtk_OrientedFace& face : builder.Turned({lower, upper})) {
+      if (!hasBoxes) face.face->SetDomain({});
+      builder.Sheet({face});
+    }
+    EXPECT_THAT(Convert(builder.Body()).Each(&BodyReport::area), AreNear({45 * pi, 45 * pi}));
+  }
+}
+
+TEST_F(Loops, ASpindleWithoutABoxShowsItsPartByItsEdges) {
+  for (const KnownShape& shape : KnownShapes()) {
+    if (!shape.name.starts_with("spindle")) continue;
+    BodyBuilder builder({.hasUVCurves = false});
+    const Dtk_BodyPtr body = shape.make(builder);
+    body->GetEntities<Dtk_Face>()[0]->SetDomain({});
+    EXPECT_THAT(Convert(body).Each(&BodyReport::volume), AreNear({shape.volume}));
+  }
+}
+
+TEST_F(Loops, APoleBetweenTwoEdgesIsTheirVertex) {
+  const Dtk_Domain kBoxes[] = {{0, pi / 2, 0, pi / 2},
+                               {1, 6, 0.5, pi / 2},
+                               {2, 2 + pi, -pi / 2, pi / 2},
+                               {0, 5, -pi / 2, 1}};
+  for (const Dtk_Domain& box : kBoxes) {
+    const Dtk_SurfacePtr sphere = Dtk_SphericalSurface::Create(Dtk_RevolutionFrame(), 2);
+    sphere->TrimByDomain(box);
+    const Dtk_BodyPtr body = Dtk_Body::Create();
+    body->AddFaceFromSurface(sphere);
+    const Converted patch = Convert(body);
+    EXPECT_THAT(patch.Each(&BodyReport::area),
+                AreNear({4 * (box.uMax - box.uMin) * (std::sin(box.vMax) - std::sin(box.vMin))}));
+    EXPECT_EQ(patch.bodies.at(0).counts.loops, 1u);
+  }
+}
+
+// --- Gaps ---
+
+// A square whose last edge ends in a vertex of its own, beside the one where the first begins.
+struct SquareWithGap {
+  explicit SquareWithGap(double gap)
+      : faces(builder.Flat({RectangleContour({}, 10, 10)})),
+        last(CoedgesOf(faces[0])[3].edge),
+        start(last->GetEndVertex().value),
+        end(NewVertex(builder.Body(), {0, gap, 0})) {
+    last->SetEndVertex(end);
+    builder.Sheet(faces);
+  }
+
+  void BridgeWithoutCurve() {
+    const Dtk_EdgePtr edge = Dtk_Edge::Create(builder.Body());
+    edge->SetStartVertex(end);
+    edge->SetEndVertex(start);
+    const Dtk_CoedgePtr coedge = Dtk_Coedge::Create(builder.Body());
+    coedge->SetEdge(edge);
+    LoopsOf(*faces[0].face)[0]->AddCoedge(coedge, Dtk_Orientation::kForward);
+  }
+
+  BodyBuilder builder;
+  BodyBuilder::Faces faces;
+  Dtk_Edge* last;
+  Dtk_VertexPtr start, end;
+};
+
+TEST_F(Loops, OnlyNarrowGapsAreStitched) {
+  enum Kind { kPlain, kBridged, kBridgedFromNoPoint, kLocked, kPrepared };
+  const struct {
+    double gap;
+    Kind kind;
+    bool closes;
+  } kCases[] = {{0.005, kPlain, true},         {0.01, kPlain, false},   {0.005, kLocked, false},
+                {0.005, kPrepared, false},     {0.005, kBridged, true}, {2, kBridged, false},
+                {2, kBridgedFromNoPoint, true}};
+  for (const auto& [gap, kind, closes] : kCases) {
+    SCOPED_TRACE(testing::Message() << gap << ", kind " << kind);
+    SquareWithGap square(gap);
+    if (kind == kBridged || kind == kBridgedFromNoPoint) square.BridgeWithoutCurve();
+    if (kind == kBridgedFromNoPoint) square.end->SetPoint(nullptr);
+    if (kind == kLocked) square.end->EditInfo().AddAttribute("#DTK_LOCKED", 1);
+    if (kind == kPrepared) Marked(square.builder.Body(), "#DTK_SPLIT");
+    if (!closes) {
+      EXPECT_THAT(Try(square.builder.Body()).reports,
+                  ElementsAre(XtReport::kLoopOpen, XtReport::kFaceNotWritten));
+      continue;
+    }
+    EXPECT_THAT(Convert(square.builder.Body()).Each(&BodyReport::counts),
+                ElementsAre(BodyCounts{1, 1, 4, 4}));
+    EXPECT_EQ(square.last->GetEndVertex().value, square.start);
+    if (kind != kBridgedFromNoPoint) {
+      EXPECT_NEAR(square.start->GetTolerance().value, gap, 1e-12);
+    }
+  }
+}
+
+TEST_F(Loops, OnAMeshEveryGapClosesOnTheVertexThatIsLocked) {
+  for (const bool isLocked : {false, true}) {
+    SquareWithGap square(3);
+    if (isLocked) square.start->EditInfo().AddAttribute("#DTK_LOCKED", 1);
+    Dtk_Loop& loop = *LoopsOf(*square.faces[0].face)[0];
+    loop.SetOrientation(Dtk_Orientation::kUnset);
+    StitchMeshFaceVertices(square.faces[0]);
+    EXPECT_EQ(loop.GetOrientation(), Dtk_Orientation::kForward);
+    const Dtk_VertexPtr expected = isLocked ? square.start : square.end;
+    EXPECT_EQ(CoedgesOf(square.faces[0])[0].Tail(), expected.get());
+    EXPECT_EQ(CoedgesOf(square.faces[0])[3].Head(), expected.get());
+  }
+}
+
+// --- What is lost ---
+
+TEST_F(Loops, ALostHoleIsReported) {
+  const std::function<void(const XtCoedgeUse&)> kSpoilers[] = {
+      [](const XtCoedgeUse& use) { use.Tail()->SetPoint(nullptr); },
+      [](const XtCoedgeUse& use) { use.edge->SetCurve(nullptr); }};
+  for (const auto& spoil : kSpoilers) {
+    for (const Contour& hole : {RoundHole({5, 5, 0}, 1), SquareHole(4, 4)}) {
+      BodyBuilder builder({.hasUVCurves = false});
+      const auto faces = builder.Prism({RectangleContour({}, 10, 10), hole}, 0, 1);
+      for (const XtCoedgeUse& use : CoedgesOf(faces[1], 1)) spoil(use);
+      EXPECT_EQ(Try(builder.Solid(faces)).status, kIncomplete);
+    }
+  }
+}
+
+TEST_F(Loops, ACapWhoseRimIsLostIsNoBall) {
+  BodyBuilder builder({.hasSeams = false});
+  const auto faces = builder.Turned(std::vector{builder.RoundWall({0, 0}, 10, {0, pi / 2})});
+  CoedgesOf(faces[0])[0].Tail()->SetPoint(nullptr);
+  const Converted cap = Try(builder.Sheet(faces));
+  EXPECT_THAT(cap.bodies, IsEmpty());
+  EXPECT_TRUE(cap.Reports(XtReport::kFaceNotWritten));
+}
+
+void Spoil(Dtk_Body& body, std::mt19937& random) {
+  const auto any = [&]<class T>(std::type_identity<T>) {
+    const auto all = body.GetEntities<T>();
+    return all[random() % all.Count()];
+  };
+  const Dtk_CoedgePtr coedge = any(std::type_identity<Dtk_Coedge>());
+  const Dtk_EdgePtr edge = *coedge->GetEdge();
+  const Dtk_LoopPtr loop = coedge->GetLoop();
+  const Dtk_FacePtr face = *loop->GetFace();
+  const Dtk_VertexPtr vertex = *edge->GetStartVertex();
+  const std::function<void()> kWays[] = {
+      [&] { loop->RemoveCoedge(coedge); },
+      [&] { face->RemoveLoop(loop); },
+      [&] { loop->SetOrientation(Dtk_Orientation::kReversed); },
+      [&] { coedge->SetOrientation(Dtk_Orientation::kReversed); },
+      [&] { coedge->SetEdge(any(std::type_identity<Dtk_Edge>())); },
+      [&] { coedge->SetUVCurve(nullptr); },
+      [&] { edge->SetCurve(nullptr); },
+      [&] {
+        edge->SetCurve(Dtk_Line::Create({1, 1, 1}, {1, 1, 1}));
+      },
+      [&] { edge->SetEndVertex(any(std::type_identity<Dtk_Vertex>())); },
+      [&] { vertex->SetPoint(nullptr); },
+      [&] { vertex->SetPoint(Dtk_Point::Create(1, std::nan(""), 3)); },
+      [&] { face->SetSurface(nullptr); },
+  };
+  kWays[random() % std::size(kWays)]();
+}
+
+TEST_F(Loops, ASpoiltBodyLosesNoFaceInSilence) {
+  std::mt19937 random(7);
+  int complete = 0;
+  constexpr int kBodies = 400;
+  for (int i = 0; i < kBodies; ++i) {
+    const KnownShape& shape = KnownShapes()[i % KnownShapes().size()];
+    SCOPED_TRACE(shape.name + " " + std::to_string(i));
+    BodyBuilder builder({.hasUVCurves = i % 3 > 0, .edgeTolerance = i % 2 ? 0.001 : 0});
+    const Dtk_BodyPtr body = shape.make(builder);
+    Spoil(*body, random);
+    const Converted spoilt = Try(body);
+    if (spoilt.status != 0) continue;
+    ++complete;
+    size_t faces = 0;
+    for (const BodyCounts& counts : spoilt.Each(&BodyReport::counts)) faces += counts.faces;
+    EXPECT_EQ(faces, shape.counts.faces);
+  }
+  EXPECT_GT(complete, kBodies / 10);
+  EXPECT_LT(complete, kBodies - kBodies / 4);
+}
+
+}  // namespace

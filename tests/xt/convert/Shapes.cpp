@@ -1,0 +1,191 @@
+#include "tests/xt/convert/Shapes.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "numeric/Quadrature.h"
+#include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "sources/util/GeometryCopy.h"
+#include "sources/util/curves/ConicToNurbs.h"
+#include "sources/util/curves/Dtk_Ellipse.h"
+#include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/surfaces/Dtk_CylindricalSurface.h"
+#include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_OffsetSurface.h"
+#include "sources/util/surfaces/Dtk_RuledSurface.h"
+#include "sources/util/surfaces/Dtk_TransformedSurface.h"
+
+namespace {
+
+using std::numbers::pi;
+const Dtk_dir kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+KnownShape Frustum(const std::string& name, double below, double above, const BodyCounts& counts) {
+  const auto make = [=](BodyBuilder& b) {
+    std::vector<TurnedWall> walls = {b.StraightWall({below, 0}, {above, 10})};
+    if (below > 0) walls.push_back(b.StraightWall({0, 0}, {below, 0}));
+    if (above > 0) walls.push_back(b.StraightWall({above, 10}, {0, 10}));
+    return b.Solid(b.Turned(walls));
+  };
+  const double squares = below * below + above * above;
+  return {name, make, pi * 10 / 3 * (squares + below * above),
+          pi * (squares + (below + above) * std::hypot(below - above, 10)), counts};
+}
+
+// The tube from -reach to reach, about its outermost or its innermost point.
+KnownShape Tube(const std::string& name, double major, double minor, double reach, bool isInner,
+                const BodyCounts& counts) {
+  const Dtk_Range angles = isInner ? Dtk_Range{pi + reach, pi - reach} : Dtk_Range{-reach, reach};
+  const auto make = [=](BodyBuilder& b) {
+    return b.Solid(b.Turned(std::vector{b.RoundWall({major, 0}, minor, angles)}));
+  };
+  const double centre = isInner ? -major : major, sine = std::sin(reach);
+  const double volume =
+      2 * pi * minor *
+      (centre * centre * sine + centre * minor * (reach + sine * std::cos(reach)) +
+       minor * minor * (sine - sine * sine * sine / 3));
+  return {name, make, volume, 4 * pi * minor * (centre * reach + minor * sine), counts};
+}
+
+// --- A cylinder whose wall lies on other kinds of surfaces ---
+
+Dtk_CurvePtr Circle(double height) {
+  return Dtk_Ellipse::CreateCircle({{0, 0, height}, kZ, kX}, 5);
+}
+
+KnownShape Cylinder(const std::string& name,
+                    const std::function<void(const BodyBuilder&, TurnedWall&)>& change,
+                    bool isApproximated = false) {
+  const auto make = [=](BodyBuilder& b) {
+    TurnedWall wall = b.StraightWall({5, 0}, {5, 20});
+    change(b, wall);
+    return b.Solid(
+        b.Turned({b.StraightWall({0, 0}, {5, 0}), wall, b.StraightWall({5, 20}, {0, 20})}));
+  };
+  return {"cylinder " + name, make, 500 * pi, 250 * pi, {3, 4, 2, 2}, isApproximated};
+}
+
+void Offset(const BodyBuilder& builder, TurnedWall& wall) {
+  const Dtk_SurfacePtr base = builder.StraightWall({3, 0}, {3, 20}).surface;
+  const bool looksOut = base->EvaluateNormal(0, 0)->x > 0;
+  wall.surface = Dtk_OffsetSurface::Create(base, looksOut ? 2 : -2);
+}
+
+void Transformed(const BodyBuilder&, TurnedWall& wall) {
+  Dtk_transfo there;
+  there.SetAxisRotation({1, 2, 3}, 0.7);
+  there.SetOrigin({4, 5, 6});
+  Dtk_transfo back = there;
+  back.Invert();
+  wall.surface->Transform(there);
+  wall.surface = Dtk_TransformedSurface::Create(wall.surface, back);
+}
+
+void AsNurbs(const BodyBuilder&, TurnedWall& wall) {
+  const Dtk_CurvePtr rim = Dtk_EllipseToRationalNurbs(static_cast<Dtk_Ellipse&>(*Circle(0)));
+  const Dtk_SurfacePtr swept = Dtk_LinearExtrusionSurface::Create(rim, kZ);
+  swept->TrimByDomain({0, 2 * pi, 0, 20});
+  wall = {wall.profile, swept->ToNurbs(), {0, 20}, {0, 2 * pi}};
+}
+
+// --- A closed spline without weights ---
+
+// Counter-clockwise about (20, 0), in the plane of X and the given direction.
+Dtk_CurvePtr ClosedSpline(const Dtk_dir& up) {
+  constexpr double kCorners[][2] = {{26, 0}, {23, 7}, {15, 4}, {13, -3}, {21, -6}};
+  Dtk_tab<Dtk_pnt> points;
+  Dtk_tab<double> knots = {-3, -2, -1, 0};
+  for (int i = 0; i < 8; ++i) {
+    points.PushBack(kCorners[i % 5][0] * kX + kCorners[i % 5][1] * up);
+    knots.PushBack(i + 1);
+  }
+  const Dtk_NurbsCurvePtr spline = Dtk_NurbsCurve::Create(3, knots, points, {});
+  Dtk_TrimNurbsCurveToDomain(*spline);
+  return spline;
+}
+
+double AlongSpline(double (*integrand)(const Dtk_pnt&, const Dtk_dir&)) {
+  const Dtk_CurvePtr spline = ClosedSpline(kY);
+  const auto at = [&](double t) {
+    return integrand(*spline->EvaluatePoint(t), *spline->EvaluateDerivative(t, 1));
+  };
+  double sum = 0;
+  for (int span = 0; span < 5; ++span) sum += Integrate(at, span, span + 1, kMostGaussPoints);
+  return sum;
+}
+
+KnownShape ExtrudedSpline() {
+  const double area = AlongSpline([](auto& p, auto& d) { return p.x * d.y; });
+  const double length = AlongSpline([](auto&, auto& d) { return d.Norm(); });
+  const auto make = [](BodyBuilder& b) { return b.Solid(b.Prism({{ClosedSpline(kY)}}, 0, 20)); };
+  return {"extruded spline", make, 20 * area, 2 * area + 20 * length, {3, 4, 2, 2}};
+}
+
+KnownShape TurnedSpline() {
+  const auto make = [](BodyBuilder& b) {
+    return b.Solid(b.Turned(std::vector{b.SpunWall(ClosedSpline(kZ))}));
+  };
+  return {"turned spline",
+          make,
+          AlongSpline([](auto& p, auto& d) { return pi * p.x * p.x * d.y; }),
+          AlongSpline([](auto& p, auto& d) { return 2 * pi * p.x * d.Norm(); }),
+          {1, 0, 0, 0}};
+}
+
+}  // namespace
+
+const std::vector<KnownShape>& KnownShapes() {
+  using Builder = const BodyBuilder&;
+  const auto block = [](BodyBuilder& b) { return b.Block({}, {10, 20, 30}); };
+  static const std::vector<KnownShape> kShapes = {
+      {"block", [=](BodyBuilder& b) { return b.Solid(block(b)); }, 6000, 2200, {6, 6, 12, 8}},
+      {"block with a void",
+       [=](BodyBuilder& b) {
+         return b.Solid(block(b), {b.Block({2, 2, 2}, {3, 3, 3})});
+       },
+       5973,
+       2254,
+       {12, 12, 24, 16}},
+      {"plate with a hole",
+       [](BodyBuilder& b) {
+         return b.Solid(b.Prism({RectangleContour({}, 100, 60), RoundHole({30, 20, 0}, 5)}, 0, 10));
+       },
+       60000 - 250 * pi,
+       15200 + 50 * pi,
+       {7, 10, 14, 10}},
+      Frustum("cone", 5, 0, {2, 3, 1, 2}),
+      Frustum("cone on its tip", 0, 5, {2, 3, 1, 2}),
+      Frustum("frustum", 5, 3, {3, 4, 2, 2}),
+      Frustum("frustum upside down", 3, 5, {3, 4, 2, 2}),
+      Tube("ball", 0, 10, pi / 2, false, {1, 2, 0, 2}),
+      Tube("torus", 10, 3, pi, false, {1, 0, 0, 0}),
+      Tube("spindle torus, outside", 3, 5, std::acos(-0.6), false, {1, 2, 0, 2}),
+      Tube("spindle torus, inside", 3, 5, std::acos(0.6), true, {1, 2, 0, 2}),
+      ExtrudedSpline(),
+      TurnedSpline(),
+      Cylinder("as such", [](Builder, TurnedWall&) {}),
+      Cylinder("extruded",
+               [](Builder, TurnedWall& wall) {
+                 wall = {wall.profile,
+                         Dtk_LinearExtrusionSurface::Create(Circle(0), 4 * kZ),
+                         {0, 5},
+                         {0, 2 * pi}};
+               }),
+      Cylinder("turned in v", [](Builder b, TurnedWall& wall) { wall = b.SpunWall(wall.profile); }),
+      Cylinder("turned in u",
+               [](Builder b, TurnedWall& wall) { wall = b.SpunWall(wall.profile, Along::kU); }),
+      Cylinder(
+          "ruled",
+          [](Builder, TurnedWall& wall) {
+            wall = {
+                wall.profile, Dtk_RuledSurface::Create(Circle(0), Circle(20)), {0, 1}, {0, 2 * pi}};
+          },
+          true),
+      Cylinder("as NURBS", AsNurbs),
+      Cylinder("offset", Offset),
+      Cylinder("transformed", Transformed),
+  };
+  return kShapes;
+}

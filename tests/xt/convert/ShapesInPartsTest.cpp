@@ -1,0 +1,113 @@
+// Every known shape on its way into a part, in each form that a caller may give it.
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "sources/util/entities/Dtk_Info.h"
+#include "tests/ugw/writer/TestPart.h"
+#include "tests/xt/convert/Shapes.h"
+#include "ugw/writer/WriterInterface.h"
+
+namespace {
+
+using Data = std::vector<std::vector<std::byte>>;
+
+struct Form {
+  std::string name;
+  BodyStyle style{};
+  bool isInch = false, isValueMode = false, isNurbs = false;
+};
+void PrintTo(const Form& form, std::ostream* stream) { *stream << form.name; }
+
+const Form kForms[] = {
+    {"Plain"},
+    {"WithoutUVCurves", {.hasUVCurves = false}},
+    {"WithoutSeams", {.hasSeams = false}},
+    {"WithoutCollapsedCoedges", {.hasCollapsedCoedges = false}},
+    {"WithVertexLoops", {.hasSeams = false, .hasCollapsedCoedges = false}},
+    {"LeftHanded", {.isLeftHanded = true}},
+    {"LongAxes", {.axisLength = 3}},
+    {"Tolerant", {.edgeTolerance = 0.001}},
+    {"TolerantLeftHanded", {.isLeftHanded = true, .axisLength = 3, .edgeTolerance = 0.001}},
+    {"TolerantBackwards", {.hasTurnedBits = true, .edgeTolerance = 0.001}},
+    {.name = "Inch", .isInch = true},
+    {.name = "TolerantInch", .style = {.edgeTolerance = 0.001}, .isInch = true},
+    {.name = "ValueMode", .isValueMode = true},
+    {.name = "TolerantValueMode", .style = {.edgeTolerance = 0.001}, .isValueMode = true},
+    {.name = "Nurbs", .isNurbs = true},
+    {.name = "TolerantNurbs", .style = {.edgeTolerance = 0.001}, .isNurbs = true},
+};
+
+struct ShapesInParts : testing::TestWithParam<Form> {
+  ShapesInParts() {
+    constexpr int kValueMode = 16;
+    Dtk_Configuration& configuration = Dtk_API::GetAPI()->EditConfiguration();
+    configuration.HEALING = GetParam().isValueMode ? kValueMode : 0;
+    configuration.SURFACE_TO_NUBS = GetParam().isNurbs;
+    for (const KnownShape& shape : KnownShapes()) {
+      BodyBuilder builder(GetParam().style);
+      bodies.push_back(shape.make(builder));
+    }
+  }
+
+  Data Save(int format) const {
+    const auto path = session.folder / "shapes.prt";
+    EXPECT_EQ(DtkUgw_StartWriter(path, format, !GetParam().isInch, 0), 0);
+    for (size_t i = 0; i < bodies.size(); ++i)
+      EXPECT_EQ(DtkUgw_WriteDtkBody(bodies[i]), 0) << KnownShapes()[i].name;
+    EXPECT_EQ(DtkUgw_EndWriter(), 0);
+    Data data;
+    const Dtk_Ugw::SavedPart part(path);
+    for (const auto* block : part.GetFile().GetParasolidBlocs())
+      data.push_back(block->transmitData);
+    return data;
+  }
+
+  static void ExpectShape(const KnownShape& shape, const std::vector<std::byte>& data,
+                          bool withCounts) {
+    SCOPED_TRACE(shape.name);
+    const Form& form = GetParam();
+    const double unit = form.isInch ? 25.4 : 1;
+    const bool isExact = !shape.isApproximated && !form.isNurbs;
+    const std::vector<BodyReport> found =
+        CheckBodies(data, isExact ? kLinearResolution : 1e-3 * unit);
+    ASSERT_EQ(found.size(), 1u);
+    ASSERT_THAT(found[0].faults, testing::IsEmpty());
+    EXPECT_EQ(found[0].type, BodyReport::kSolid);
+    // The NURBS form of a small circle is 1e-5 of its radius off, also that of a tolerant edge.
+    const double error = isExact && form.style.edgeTolerance == 0 ? 1e-9 : 4e-5;
+    EXPECT_NEAR(found[0].volume / (shape.volume * std::pow(unit, 3)), 1, error);
+    EXPECT_NEAR(found[0].area / (shape.area * unit * unit), 1, error);
+    // A ball needs no loops at its poles, and gets them only from collapsed coedges beside a seam.
+    const bool isBareBall =
+        shape.name == "ball" && form.style.hasSeams != form.style.hasCollapsedCoedges;
+    if (withCounts) {
+      EXPECT_EQ(found[0].counts, isBareBall ? BodyCounts{1} : shape.counts);
+    }
+  }
+
+  const Dtk_Ugw::ModelSession session;
+  std::vector<Dtk_BodyPtr> bodies;
+};
+
+TEST_P(ShapesInParts, KeepVolumeAndArea) {
+  Data all;
+  for (const int format : {45, 60}) {
+    const bool isPrepared = format == 60;
+    for (const Dtk_BodyPtr& body : bodies)
+      if (isPrepared) body->EditInfo().AddAttribute("#DTK_SPLIT", 1);
+    const Data data = Save(format);
+    ASSERT_EQ(data.size(), bodies.size());
+    for (size_t i = 0; i < data.size(); ++i) ExpectShape(KnownShapes()[i], data[i], isPrepared);
+    EXPECT_TRUE(Save(format) == data) << "the first save has changed a body";
+    all.insert(all.end(), data.begin(), data.end());
+  }
+  if (TransmitChecker::IsPresent()) {
+    EXPECT_EQ(TransmitChecker::FaultsOf(all), "");
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Forms, ShapesInParts, testing::ValuesIn(kForms),
+                         testing::PrintToStringParamName());
+
+}  // namespace

@@ -1,0 +1,146 @@
+// Wires and points as bodies of their own.
+#include "sources/util/curves/Dtk_Ellipse.h"
+#include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/curves/Dtk_Polyline.h"
+#include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/topology/Dtk_Edge.h"
+#include "sources/util/topology/Dtk_Shell.h"
+#include "sources/util/topology/Dtk_Vertex.h"
+#include "tests/framework/TransmitChecker.h"
+#include "tests/xt/BodyRules.h"
+#include "tests/xt/writer/WriterSession.h"
+#include "xt/graph/XMT_Lowlevel_Accessors.h"
+
+namespace {
+
+using namespace testing;
+using Wires = WriterSession;
+using Curves = Dtk_tab<Dtk_CurvePtr>;
+
+enum class Form { kCurves, kEdges, kKeptEdges };
+
+// Edges share the vertices at one place.
+Dtk_BodyPtr WireOf(const Curves& curves, Form form) {
+  const Dtk_BodyPtr body = Dtk_Body::Create();
+  const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
+  shell->AddWire(curves);
+  body->AddWireShell(shell);
+  if (form == Form::kCurves) return body;
+  if (form == Form::kKeptEdges) body->EditInfo().AddAttribute("_dtk_read_xtgeom", 1);
+  const auto vertexAt = [&](const Dtk_pnt& point) {
+    for (const Dtk_VertexPtr& known : body->GetEntities<Dtk_Vertex>()) {
+      if (known->GetPoint()->GetPoint().IsEqual(point, 1e-3)) return known;
+    }
+    const Dtk_VertexPtr vertex = Dtk_Vertex::Create(body);
+    vertex->SetPoint(Dtk_Point::Create(point));
+    return vertex;
+  };
+  for (const Dtk_EdgePtr& edge : body->GetEntities<Dtk_Edge>()) {
+    const Dtk_CurvePtr curve = edge->GetCurve(Dtk_Edge::Trim::kAsStored);
+    edge->SetStartVertex(vertexAt(curve->GetStartPoint()));
+    edge->SetEndVertex(vertexAt(curve->GetEndPoint()));
+  }
+  return body;
+}
+
+Dtk_CurvePtr Line(const Dtk_pnt& start, const Dtk_pnt& end) { return Dtk_Line::Create(start, end); }
+
+struct WireCase {
+  const char* name;
+  Curves curves;
+  size_t edges, vertices;
+  double length;
+};
+
+std::vector<WireCase> WireCases(Form form) {
+  const Dtk_EllipsePtr circle = Dtk_Ellipse::CreateCircle({{}, {0, 0, 1}, {1, 0, 0}}, 5);
+  const Dtk_CurvePtr loop = Dtk_NurbsCurve::Create(
+      3, {0, 0, 0, 0, 1, 2, 2, 2, 2}, {{0, 0, 0}, {5, 0, 0}, {0, 9, 0}, {-5, 0, 0}, {0, 0, 0}}, {});
+  const Dtk_CurvePtr corner = Dtk_NurbsCurve::Create(
+      2, {0, 0, 0, 1, 1, 2, 2, 2},
+      {{0, 0, 0}, {500, 0, 0}, {1000, 0, 0}, {1000, 500, 0}, {1000, 1000, 0}}, {});
+  const Dtk_CurvePtr straight =
+      Dtk_NurbsCurve::Create(1, {0, 0, 1, 2, 2}, {{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}, {});
+  const size_t legs = form == Form::kCurves ? 1 : 2;  // a polyline, or cut at its corner
+  return {{"triangle, one side backwards",
+           {Line({0, 0, 0}, {3, 0, 0}), Line({3, 4, 0}, {3, 0, 0}), Line({3, 4, 0}, {0, 0, 0})},
+           3,
+           3,
+           12},
+          {"circle", {circle}, 1, 1, 10 * M_PI},
+          {"closed spline", {loop}, 2, 2, loop->GetLength()},
+          {"L", {corner}, 2, 3, 2000},
+          {"straight spans", {straight}, legs, legs + 1, 7},
+          {"two chains", {Line({0, 0, 0}, {3, 0, 0}), Line({0, 5, 0}, {3, 5, 0})}, 2, 4, 6}};
+}
+
+TEST_F(Wires, KeepTheirShape) {
+  std::vector<std::vector<std::byte>> all;
+  for (const Form form : {Form::kCurves, Form::kEdges, Form::kKeptEdges}) {
+    for (const int healing : {0, 16}) {
+      Dtk_API::GetAPI()->EditConfiguration().HEALING = healing;  // value mode
+      for (const WireCase& c : WireCases(form)) {
+        if (form == Form::kKeptEdges && c.vertices > c.edges + 1) continue;  // no kernel makes that
+        SCOPED_TRACE(Message() << c.name << ", form " << static_cast<int>(form));
+        all.push_back(Write({WireOf(c.curves, form)}));
+        const std::vector<BodyReport> bodies = CheckBodies(all.back());
+        ASSERT_EQ(bodies.size(), 1u);
+        EXPECT_THAT(bodies[0].faults, IsEmpty());
+        EXPECT_EQ(bodies[0].type, BodyReport::kWire);
+        EXPECT_EQ(bodies[0].counts, (BodyCounts{0, 0, c.edges, c.vertices}));
+        EXPECT_NEAR(bodies[0].length, c.length, 1e-3 * c.length);
+      }
+    }
+  }
+  if (TransmitChecker::IsPresent()) {
+    EXPECT_EQ(TransmitChecker::FaultsOf(all), "");
+  }
+}
+
+TEST_F(Wires, AVertexCoversTheGapBetweenItsCurves) {
+  const auto data =
+      Write({WireOf({Line({0, 0, 0}, {3, 0, 0}), Line({3, 0.0005, 0}, {3, 4, 0})}, Form::kCurves)});
+  const XMT_Lowlevel_Accessors graph(data);
+  std::vector<double> tolerances;
+  for (const int vertex : graph.CollectNodes(kXmtVertex))
+    tolerances.push_back(graph.GetRealField(vertex, "tolerance"));
+  EXPECT_THAT(tolerances, ElementsAre(DoubleNear(5e-7, 1e-15), graph.kNullReal, graph.kNullReal));
+  EXPECT_THAT(CheckBodies(data).at(0).faults, IsEmpty());
+}
+
+TEST_F(Wires, APolylineStaysOneAndALineWithoutLengthIsReported) {
+  const Dtk_CurvePtr corner =
+      Dtk_Polyline::Create(Dtk_tab<Dtk_pnt>{{0, 0, 0}, {3, 0, 0}, {3, 4, 0}});
+  const Dtk_BodyPtr body = WireOf({corner}, Form::kCurves);
+  const Dtk_CurvePtr spot = Line({9, 9, 9}, {9, 9, 9 + 1e-9});
+  spot->EditInfo().SetId(77);
+  body->GetOpenShell(0).value->AddWire({spot});
+  const XMT_Lowlevel_Accessors graph(Write({body}, dtkErrorCannotCompute));
+  EXPECT_EQ(graph.CollectNodes(kXmtPolyline).size(), 1u);
+  EXPECT_THAT(CheckBodies(graph).at(0).faults, IsEmpty());
+  EXPECT_NEAR(CheckBodies(graph).at(0).length, 7, 1e-9);
+  EXPECT_THAT(Text("log"), HasSubstr("Wire frame not written\tF/E/V ID :\t    77"));
+}
+
+TEST_F(Wires, EachPointIsABody) {
+  const Dtk_BodyPtr body = Dtk_Body::Create();
+  const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
+  shell->AddWirePoints({Dtk_Point::Create(1, 2, 3), Dtk_Point::Create(4, 5, 6)});
+  body->AddWireShell(shell);
+  const auto data = Write({body});
+  const XMT_Lowlevel_Accessors graph(data);
+  std::vector<Dtk_pnt> points;
+  for (const BodyReport& report : CheckBodies(data)) {
+    EXPECT_THAT(report.faults, IsEmpty());
+    points.push_back(
+        *graph.GetVectorField(graph.GetNodeRefField(report.node, "boundary_point"), "pvec"));
+  }
+  EXPECT_THAT(points, ElementsAre(Dtk_pnt(0.001, 0.002, 0.003), Dtk_pnt(0.004, 0.005, 0.006)));
+  if (TransmitChecker::IsPresent()) {
+    EXPECT_EQ(TransmitChecker::FaultsOf({data}), "");
+  }
+}
+
+}  // namespace

@@ -1,0 +1,93 @@
+#include "xt/convert/BodyPreparation.h"
+
+#include <algorithm>
+
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_TurnedSurface.h"
+#include "sources/util/surfaces/Dtk_WrappingSurface.h"
+#include "sources/util/topology/TopologyCopy.h"
+#include "xt/convert/EdgeConversion.h"
+#include "xt/convert/TopologyWalks.h"
+#include "xt/convert/VertexStitching.h"
+#include "xt/records/CurveValues.h"
+#include "xt/records/SurfaceValues.h"
+
+namespace {
+
+// --- Transmit data allow closed geometry only where it is periodic ---
+
+bool ClosesWithCorner(const Dtk_CurvePtr& curve) {
+  const Dtk_NurbsCurvePtr form =
+      curve && curve->GetType() != DTK_TYPE_ELLIPSE ? curve->ToNurbs() : nullptr;
+  return form && ClosureOf(*form).HasCorner();
+}
+
+bool EdgeClosesWithCorner(const Dtk_EdgePtr& edge) {
+  return edge->GetStartVertexId() == edge->GetEndVertexId() &&
+         ClosesWithCorner(CurveBetweenVertices(*edge));
+}
+
+bool FaceClosesWithCorner(const Dtk_FacePtr& face) {
+  const Dtk_SurfacePtr stored = face->GetSurface();
+  if (!stored || !(stored->IsUClosed() || stored->IsVClosed())) return false;
+  const Dtk_Surface* const surface = Dtk_InnermostSurface(stored).get();
+  if (const auto* swept = dtk_Cast<Dtk_LinearExtrusionSurface>(surface))
+    return ClosesWithCorner(swept->GetCurve());
+  if (const auto* spun = dtk_Cast<Dtk_TurnedSurface>(surface))
+    return spun->IsClosed(spun->ProfileDirection()) && ClosesWithCorner(spun->GetRevolvedCurve());
+  const Dtk_NurbsSurface* const form = surface->ReadNurbs();
+  if (!form) return false;
+  const XtSurfaceClosure closure = ClosureOf(*form);
+  return closure.u.HasCorner() || closure.v.HasCorner();
+}
+
+bool MayKeepClosedFaces(const Dtk_Body& body) {
+  return std::ranges::none_of(body.GetEntities<Dtk_Edge>(), EdgeClosesWithCorner) &&
+         std::ranges::none_of(body.GetEntities<Dtk_Face>(), FaceClosesWithCorner);
+}
+
+// --- One shell for each face ---
+
+void AddCopyAsShell(const Dtk_BodyPtr& body, const Dtk_OrientedFace& face,
+                    const Dtk_Shell& former) {
+  TopologyCopyMap copies;
+  const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
+  shell->SetInfo(former.GetInfo());
+  shell->AddFace(Dtk_TopologyTools::CopyFace(body, *face.face, copies), face.orientation);
+  body->AddClosedShell(shell, Dtk_Mark::kYes, Dtk_Mark::kYes);
+}
+
+}  // namespace
+
+ConversionOptions RepairOptionsFor(const XtOptions& options, const Dtk_Body& body) {
+  const XtPreparationOptions& asked = options.preparation;
+  ConversionOptions bits = kReorientFaces | kSnapVertices | kNarrowSurfaces | kForTransmitData;
+  if (asked.healing & kHealOuterLoops) bits |= kSplitAtOuterLoops;
+  if (asked.healing & kHealByThoroughRebuild) bits |= kThoroughLoopRebuild;
+  if (asked.healing & kHealExtra) bits |= kExtraHealing;
+  if (asked.mergesByLayer) bits |= kMergeByLayer;
+  if (asked.keepsNonManifoldEdges) bits |= kKeepNonManifoldEdges;
+  if (asked.sewsFaces && !options.writesFacesAsBodies) bits |= kSewSheets;
+  if (asked.splitsFacesAtKinks) bits |= kSplitNurbsFaces;
+  if (!asked.splitsPeriodicFaces && MayKeepClosedFaces(body)) bits |= kKeepPeriodicFaces;
+  return bits;
+}
+
+void Dtk_IsolateFace(const Dtk_BodyPtr& body, const Dtk_FacePtr& face) {
+  const auto [former, orientation] = face->GetShellAndOrientation(0).value;
+  if (!former || former->RemoveFace(face) != dtkNoError) return;
+  AddCopyAsShell(body, {face, orientation}, *former);
+  for (size_t i = face->GetNumShells(); i-- > 0;)
+    if (const auto shell = face->GetShell(i)) shell.value->RemoveFace(face);
+}
+
+void PrepareBody(DtkParasolidWriteContext& context, Dtk_BodyPtr& body) {
+  if (!body || MarkOf(*body, kXtPreparedMark)) return;
+  if (context.options.writesFacesAsBodies) {
+    for (const Dtk_FacePtr& face : body->GetEntities<Dtk_Face>())
+      if (face->GetSurface(Dtk_Face::Bounds::kAsStored)) Dtk_IsolateFace(body, face);
+  }
+  StitchBodyVertices(context, *body);
+}

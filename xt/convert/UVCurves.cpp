@@ -1,0 +1,104 @@
+#include "xt/convert/UVCurves.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "sources/util/GeometryCopy.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/projection/Dtk_UV3D_Convert.h"
+#include "xt/convert/BodyNodeLists.h"
+#include "xt/convert/CurveConversion.h"
+#include "xt/convert/EdgeConversion.h"
+
+namespace {
+
+// Knots closer than the first are one. A receiver can't tell those closer than the second apart.
+constexpr double kSameKnot = 1e-15, kShortestSpan = 1e-8;
+
+// The middle alone won't tell: there an arc has the same point by angle and as a rational curve.
+bool MissesEdge(const Dtk_Curve& uvCurve, const Dtk_Surface& surface, const Dtk_Curve& edgeCurve,
+                double tolerance) {
+  return std::ranges::any_of(std::array{0.5, 0.3}, [&](double fraction) {
+    const double t = std::lerp(uvCurve.GetParamMin(), uvCurve.GetParamMax(), fraction);
+    const Dtk_pnt uv = uvCurve.EvaluatePoint(t).value;
+    const Dtk_Result<Dtk_pnt> point = surface.EvaluatePoint(uv.x, uv.y);
+    const Dtk_pnt foot = edgeCurve.EvaluatePoint(edgeCurve.GetParameterOfPoint(*point).value).value;
+    return !point || (foot - *point).Norm() > tolerance;
+  });
+}
+
+Dtk_CurvePtr Running(const Dtk_CurvePtr& curve, bool asItIs) {
+  if (!curve || asItIs) return curve;
+  const Dtk_CurvePtr copy = Dtk_CloneCurve(curve);
+  copy->Reverse();
+  return copy;
+}
+
+void SpreadKnots(Dtk_NurbsCurve& curve) {
+  double shortest = 1;
+  for (size_t i = 1; i < curve.GetNumKnots(); ++i) {
+    const double span = curve.GetKnotValue(i) - curve.GetKnotValue(i - 1);
+    if (span > kSameKnot) shortest = std::min(shortest, span);
+  }
+  if (shortest >= kShortestSpan) return;
+  const Dtk_Range domain = curve.GetDomain().value;
+  const double factor = 2 * kShortestSpan / shortest;
+  curve.Reparametrize(domain.start * factor, domain.end * factor);
+}
+
+Dtk_NurbsCurvePtr WrittenForm(const DtkParasolidWriteContext& context, const Dtk_CurvePtr& curve) {
+  if (context.body.hasKeptData) {
+    const auto itself = Dtk_NurbsCurvePtr::DynamicCastFrom(curve);
+    return itself ? itself : curve->ToNurbs();
+  }
+  const Dtk_NurbsCurvePtr form = curve->ToNurbs();
+  if (!form) return nullptr;
+  form->Transform(context.face.parameterMap);
+  SpreadKnots(*form);
+  return form;
+}
+
+}  // namespace
+
+Dtk_CurvePtr UVCurveOfFin(const DtkParasolidWriteContext& context, const XtCoedgeUse& use) {
+  const Dtk_CurvePtr& own = use.coedge->GetUVCurve();
+  if (own && context.body.hasKeptData) return own;
+  const bool isDoubtful = !own || context.face.hasOtherParameters;
+  const Dtk_CurvePtr inSpace = isDoubtful ? CurveBetweenVertices(*use.edge) : nullptr;
+  if (!inSpace) return Running(own, use.FollowsUVCurve());
+  // A mesh has no parameters: its fins have their curves in space.
+  if (LiesOnMesh(*use.coedge))
+    return own ? Running(own, use.FollowsUVCurve()) : Running(inSpace, use.isAlong);
+
+  const Dtk_SurfacePtr& surface = context.face.writtenSurface;
+  const double tolerance = std::max(use.edge->GetTolerance().value, context.options.smallDistance);
+  if (own && !MissesEdge(*own, *surface, *inSpace, tolerance))
+    return Running(own, use.FollowsUVCurve());
+  return Running(Dtk_UV3D_Convert::Curve3DToUV(surface, inSpace,
+                                               {.tolerance = tolerance, .nearSurface = true}),
+                 use.isAlong);
+}
+
+DtkXtNode* ConvertUVCurve(DtkParasolidWriteContext& context, const Dtk_CurvePtr& curve,
+                          bool withTrimmed) {
+  const Dtk_NurbsCurvePtr form = curve ? WrittenForm(context, curve) : nullptr;
+  if (!form) return nullptr;
+
+  const size_t first = context.model.NodeCount();
+  DtkXtNode* const trimmed =
+      withTrimmed ? &context.model.CreateNode(kXmtTrimmedCurve, curve) : nullptr;
+  DtkXtNode& onSurface = context.model.CreateNode(kXmtSpCurve, form);
+  const XtCurveEnds ends{form->GetStartPoint(), form->GetEndPoint()};
+  DtkXtNode* const flat = ConvertCurve(context, form, ends, XtSharing::kOwnNode);
+  if (!flat) {
+    DiscardNodesFrom(context, first);
+    return nullptr;
+  }
+  flat->isInParameterSpace = true;
+  onSurface.isPositive = flat->isPositive;
+  onSurface.SetPartner(flat);
+  if (!trimmed) return &onSurface;
+  trimmed->isInParameterSpace = true;
+  trimmed->SetPartner(&onSurface);
+  return trimmed;
+}

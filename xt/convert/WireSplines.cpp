@@ -1,0 +1,73 @@
+#include "xt/convert/WireSplines.h"
+
+#include "sources/util/GeometryCopy.h"
+#include "sources/util/curves/CornerKnots.h"
+#include "xt/records/CurveValues.h"
+
+namespace {
+
+Dtk_NurbsCurvePtr ClampedAndCut(const Dtk_NurbsCurve& curve) {
+  const Dtk_NurbsCurvePtr copy = Dtk_NurbsCurve::CreateCopy(curve);
+  if (Dtk_TrimNurbsCurveToDomain(*copy) && curve.IsTrimmed()) {
+    copy->SetTrimmingPoints(curve.StartPoint(), curve.EndPoint());
+  }
+  const Dtk_NurbsCurvePtr cut = copy->IsTrimmed() ? copy->ToNurbs() : nullptr;
+  return cut ? cut : copy;
+}
+
+Dtk_CurvePtr PartOf(const Dtk_NurbsCurve& curve, Dtk_Range range) {
+  constexpr double kSameKnot = 1e-8;
+  const Dtk_NurbsCurvePtr part = Dtk_NurbsCurve::CreateCopy(curve);
+  part->TrimToRange(range, kSameKnot);
+  part->SetClosedFlag(false);
+  return part;
+}
+
+// Knots are removed within a tolerance, so another range may let them go. Null for real corners.
+Dtk_CurvePtr Smoothed(const Dtk_NurbsCurve& curve) {
+  if (Dtk_CurvePtr smooth = curve.GetTrimmedCopyLimitingMultiplicity()) return smooth;
+  const Dtk_NurbsCurvePtr copy = Dtk_NurbsCurve::CreateCopy(curve);
+  for (const double length : {1, 10}) {
+    copy->Reparametrize(0, length);
+    if (Dtk_CurvePtr smooth = copy->GetTrimmedCopyLimitingMultiplicity()) return smooth;
+  }
+  return Dtk_SmoothNurbsCurveAtC0Knots(*copy);
+}
+
+// The search for corners only examines curves that were made with multiplicities.
+Dtk_NurbsCurvePtr Examinable(const Dtk_NurbsCurve& curve) {
+  Dtk_NurbsDefinition definition;
+  definition.degree = curve.GetDegree();
+  for (size_t i = 0; i < curve.GetNumKnots(); ++i) {
+    definition.knots.PushBack(curve.GetKnotValue(i));
+    definition.multiplicities.PushBack(curve.GetKnotMultiplicity(i));
+  }
+  for (size_t i = 0; i < curve.GetNumPoints(); ++i) {
+    definition.points.PushBack(curve.GetPoint(i));
+    if (curve.IsRational()) definition.weights.PushBack(curve.GetWeight(i));
+  }
+  return Dtk_NurbsCurve::CreateWithMultiplicities(definition);
+}
+
+}  // namespace
+
+std::vector<Dtk_CurvePtr> OpenPiecesOf(const DtkParasolidWriteContext& context,
+                                       const Dtk_CurvePtr& curve, bool endsMeet) {
+  const auto* given = dtk_Cast<Dtk_NurbsCurve>(curve.get());
+  if (!given) return {curve};
+  const Dtk_NurbsCurvePtr spline = ClampedAndCut(*given);
+  if (!endsMeet && !spline->IsClosedWithTolerance(context.options.smallDistance)) return {spline};
+  const auto [start, end] = spline->GetDomain().value;
+  const double middle = (start + end) / 2;
+  return {PartOf(*spline, {start, middle}), PartOf(*spline, {middle, end})};
+}
+
+std::vector<Dtk_CurvePtr> SmoothPiecesOf(const Dtk_CurvePtr& curve) {
+  constexpr double kCornerCosine = 1 - 1e-9;
+  if (Dtk_NurbsCurveHasNoC0Knot(*curve)) return {curve};
+  const auto spline = Dtk_NurbsCurvePtr::DynamicCastFrom(curve);
+  if (const Dtk_CurvePtr smooth = Smoothed(*spline)) return {smooth};
+  const Dtk_tab<Dtk_NurbsCurvePtr> pieces =
+      Dtk_SplitNurbsCurveAtCorners(Examinable(*spline), kCornerCosine);
+  return {pieces.begin(), pieces.end()};
+}

@@ -1,0 +1,104 @@
+// The numbers of B-surfaces.
+#include <algorithm>
+
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/SurfaceClosure.h"
+#include "xt/records/CurveValues.h"
+#include "xt/records/KeptValues.h"
+#include "xt/records/SurfaceValues.h"
+
+namespace {
+
+// Whether the normals on both sides agree, within each span along the seam.
+bool IsSmoothAtSeam(const Dtk_NurbsSurface& surface, Along closed) {
+  const Dtk_Range round = RangeOf(surface.GetNaturalDomain().value, closed);
+  const Dtk_tab<double>& knots = surface.GetKnotValues(Across(closed));
+  const auto normalAt = [&](double side, double t) {
+    return (closed == Along::kU ? surface.EvaluateNormal(side, t) : surface.EvaluateNormal(t, side))
+        .value;
+  };
+  for (size_t span = 0; span + 1 < knots.Count(); ++span) {
+    for (const double part : {0.2, 0.5, 0.8}) {
+      const double t = std::lerp(knots[span], knots[span + 1], part);
+      if (!AreSameDirection(normalAt(round.start, t), normalAt(round.end, t))) return false;
+    }
+  }
+  return true;
+}
+
+XtControlPoints ControlPointsOf(const Dtk_NurbsSurface& surface) {
+  XtControlPoints control{{surface.GetPoints().begin(), surface.GetPoints().end()}, {}};
+  if (!surface.IsRational()) return control;
+  const size_t row = surface.GetNumVPoints();
+  for (size_t i = 0; i < control.points.size(); ++i)
+    control.weights.push_back(surface.GetWeight(i / row, i % row));
+  return control;
+}
+
+// Only what is written from the entity itself tells clamped knots from others.
+XtKnots KnotsAlong(const DtkXtNode& node, Along along, const XtClosure& closure, bool isValueMode) {
+  const auto& surface = EntityOf<Dtk_NurbsSurface>(node);
+  XtKnots knots = KnotsOf(surface.GetDegree(along), surface.GetKnotVector(along));
+  if (knots.type == kXtUnsetKnots && !isValueMode && surface.IsClamped(along))
+    knots.type = kXtClampedKnots;
+  const bool isClosed = node.isKept && surface.IsClosed(along);
+  knots.closure = node.isKept ? XtClosure{closure.isClosed || isClosed, isClosed} : closure;
+  return knots;
+}
+
+// The extended range of an open direction holds the surface's box too.
+XtSurfaceData SurfaceDataOf(const Dtk_NurbsSurface& surface, const XtBSurfaceValues& values) {
+  constexpr size_t kExtended = 4;
+  const XtKeptValues left(&surface);
+  XtSurfaceData data;
+  for (const Along along : kBothDirections) {
+    const bool isClosed = (along == Along::kU ? values.u : values.v).closure.isClosed;
+    const Dtk_Range natural = RangeOf(surface.GetNaturalDomain().value, along);
+    const Dtk_Range used = isClosed ? natural : RangeOf(surface.GetDomain(), along);
+    const size_t at = along == Along::kU ? 0 : 2;
+    data.bounds[at] = natural.start;
+    data.bounds[at + 1] = natural.end;
+    data.bounds[at + kExtended] = std::min(used.start, natural.start);
+    data.bounds[at + kExtended + 1] = std::max(used.end, natural.end);
+    for (const size_t i : {at, at + 1, at + kExtended, at + kExtended + 1}) {
+      data.boundKinds[i] =
+          isClosed ? 'C' : left.Get<char>(kKeptBoundKinds + static_cast<int>(i)).value_or('B');
+    }
+  }
+  return data;
+}
+
+void ReplaceByKept(XtSurfaceData& data, const XtKeptValues& kept) {
+  kept.Replace(data.selfIntersection, kKeptSelfIntersection);
+  for (size_t i = 0; i < data.bounds.size(); ++i) {
+    kept.Replace(data.bounds[i], kKeptBounds + static_cast<int>(i));
+    kept.Replace(data.boundKinds[i], kKeptBoundKinds + static_cast<int>(i));
+  }
+}
+
+}  // namespace
+
+XtSurfaceClosure ClosureOf(const Dtk_NurbsSurface& surface) {
+  const Dtk_Closure closed = Dtk_CheckNurbsSurfaceClosure(surface, kXtSamePoint);
+  return {{closed.inU, closed.inU && IsSmoothAtSeam(surface, Along::kU)},
+          {closed.inV, closed.inV && IsSmoothAtSeam(surface, Along::kV)}};
+}
+
+XtBSurfaceValues BSurfaceValues(const DtkXtNode& node, bool isValueMode) {
+  const auto& surface = EntityOf<Dtk_NurbsSurface>(node);
+  const XtSurfaceClosure closure = ClosureOf(surface);
+  XtBSurfaceValues values{KnotsAlong(node, Along::kU, closure.u, isValueMode),
+                          KnotsAlong(node, Along::kV, closure.v, isValueMode),
+                          ControlPointsOf(surface), kXtUnsetForm, std::nullopt};
+  const XtKeptValues kept(node);
+  if (kept) {
+    values.u.type = values.v.type = values.form = 0;
+    kept.Replace(values.u.type, kKeptUKnotType);
+    kept.Replace(values.v.type, kKeptVKnotType);
+    kept.Replace(values.form, kKeptSurfaceForm);
+  }
+  if (!node.isKept || kept.Get<double>(kKeptBounds)) {
+    ReplaceByKept(values.data.emplace(SurfaceDataOf(surface, values)), kept);
+  }
+  return values;
+}

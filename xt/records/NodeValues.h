@@ -1,0 +1,16 @@
+// The numbers of a geometry node of any kind: those that it keeps, or else those of its entity.
+#pragma once
+
+#include "xt/model/DtkParasolidWriteContext.h"
+#include "xt/model/GeometryValues.h"
+
+// In value mode the node takes its numbers along and needs its entity no longer; else nothing
+// happens. For a node that has all its links. Polylines and meshes keep none.
+void KeepValues(const DtkParasolidWriteContext& context, DtkXtNode& node);
+
+XtGeometryValues FindValues(const DtkParasolidWriteContext& context, const DtkXtNode& node);
+
+template <class Values>
+Values ValuesOf(const DtkParasolidWriteContext& context, const DtkXtNode& node) {
+  return node.values ? std::get<Values>(*node.values) : std::get<Values>(FindValues(context, node));
+}

@@ -1,0 +1,103 @@
+// Where the profile of a spun surface ends on its axis.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "cdtk/intersect/CDtkIntCv_CurveCurve.h"
+#include "geom/bridge/curves/DtkToCDtk_Curve.h"
+#include "sources/util/curves/Dtk_Ellipse.h"
+#include "sources/util/surfaces/Dtk_TurnedSurface.h"
+#include "xt/records/CurveValues.h"
+#include "xt/records/KeptValues.h"
+#include "xt/records/SurfaceValues.h"
+
+namespace {
+
+constexpr double kTurn = 2 * std::numbers::pi;
+constexpr double kCrossing = 1e-7;  // millimetres between a conic and an axis that meet
+constexpr double kOnAxis = 0.005;   // millimetres between the axis and an end that lies on it
+
+// The ends of a trim that all but reach those of the curve lie there.
+Dtk_Range RangeOfProfile(const Dtk_Curve& profile, const Dtk_TurnedSurface& surface) {
+  constexpr double kNearEnd = 1e-4;  // of the curve's range
+  const Dtk_Range whole = profile.GetDomain().value;
+  if (!profile.IsTrimmed()) {
+    return whole.Length() < kUnbounded ? whole
+                                       : RangeOf(surface.GetDomain(), surface.ProfileDirection());
+  }
+  const auto snapped = [&](double t, double end) {
+    return std::abs(t - end) < kNearEnd * whole.Length() ? end : t;
+  };
+  return {snapped(profile.GetParamMin(), whole.start), snapped(profile.GetParamMax(), whole.end)};
+}
+
+// The parameters of the points that the whole conic has on the axis: none, one or two.
+std::vector<double> CrossingsOfAxis(const Dtk_Ellipse& conic, const Dtk_RevolutionFrame& frame) {
+  constexpr double kReachOfAxis = 10000;  // millimetres
+  constexpr bool kWholeCarriers = true;
+  const std::unique_ptr<CDtk3d_Curve> profile = DtkToCDtk_Ellipse(conic);
+  if (!profile) return {};
+  CDtk3d_Line axis(frame.origin, frame.axis.GetNormalized());
+  axis.SetRange(-kReachOfAxis, kReachOfAxis);
+  const CDtkIntCv_CurveCurve intersection(*profile, axis, kCrossing, kWholeCarriers);
+
+  std::vector<double> crossings;
+  for (const CDtkIntCv_Result& hit : intersection.Results()) {
+    const bool isNew =
+        crossings.empty() || (hit.point - intersection.GetPoint(0)).Norm() > kCrossing;
+    if (isNew && crossings.size() < 2)
+      crossings.push_back(conic.GetParameterOfPoint(hit.point).value);
+  }
+  return crossings;
+}
+
+// The arc from crossing to crossing on which the range lies.
+Dtk_Range ArcBetween(const std::vector<double>& crossings, const Dtk_Range& range) {
+  const auto [first, second] = std::minmax(crossings.front(), crossings.back());
+  const double middle = (range.start + range.end) / 2;
+  const double turns = kTurn * std::floor((middle - first) / kTurn);
+  const bool isBehindSecond = middle >= second + turns;
+  return isBehindSecond ? Dtk_Range{second + turns, first + turns + kTurn}
+                        : Dtk_Range{first + turns, second + turns};
+}
+
+// Kept data say with a huge number that there is none.
+void ReplaceByKept(XtSpunValues::End& end, const XtKeptValues& kept, XtKeptKey point,
+                   XtKeptKey parameter) {
+  constexpr double kNone = 1e10;
+  if (const auto value = kept.Get<Dtk_pnt>(point))
+    end.point = std::abs(value->x) > kNone ? std::nullopt : value;
+  if (const auto value = kept.Get<double>(parameter))
+    end.parameter = std::abs(*value) > kNone ? std::nullopt : value;
+}
+
+}  // namespace
+
+XtSpunValues SpunValues(const DtkParasolidWriteContext& context, const DtkXtNode& node) {
+  const auto& surface = EntityOf<Dtk_TurnedSurface>(node);
+  const auto& profile = EntityOf<Dtk_Curve>(*node.partner);
+  const Dtk_RevolutionFrame& frame = surface.GetFrame();
+
+  Dtk_Range range = RangeOfProfile(profile, surface);
+  if (const auto* conic = dtk_Cast<Dtk_Ellipse>(&profile)) {
+    const std::vector<double> crossings = CrossingsOfAxis(*conic, frame);
+    if (!crossings.empty()) range = ArcBetween(crossings, range);
+  }
+  const Dtk_pnt start = profile.EvaluatePoint(range.start).value,
+                end = profile.EvaluatePoint(range.end).value;
+  const XtParameterChange onRecord = ParameterChangeOf(context, profile);
+  XtSpunValues spun{{frame.origin, surface.UnitAxis()}};
+  if (frame.DistanceFromAxis(start) < kOnAxis) spun.start = {start, onRecord(range.start)};
+  if ((spun.start.point && (end - start).Norm() < kOnAxis) ||
+      frame.DistanceFromAxis(end) < kOnAxis) {
+    spun.end = {end, onRecord(range.end)};
+  }
+
+  const XtKeptValues kept(node);
+  kept.Replace(spun.axis.point, kKeptBase);
+  kept.Replace(spun.axis.direction, kKeptAxis);
+  ReplaceByKept(spun.start, kept, kKeptStart, kKeptStartParameter);
+  ReplaceByKept(spun.end, kept, kKeptEnd, kKeptEndParameter);
+  return spun;
+}

@@ -1,0 +1,29 @@
+// What the records of surfaces say, found from the entities of their nodes and from the data that a
+// kernel left with those; and how the parameters of such a record follow from those of the entity.
+#pragma once
+
+#include "xt/model/DtkParasolidWriteContext.h"
+#include "xt/model/GeometryValues.h"
+
+// Each for a node whose entity is of its kind. An offset needs its base as its partner, a swept
+// or spun surface its profile.
+XtFrame PlaneValues(const DtkXtNode& node);
+XtRoundValues CylinderValues(const DtkXtNode& node);
+XtRoundValues SphereValues(const DtkXtNode& node);
+XtConeValues ConeValues(const DtkXtNode& node);
+XtTorusValues TorusValues(const DtkXtNode& node);
+XtOffsetValues OffsetValues(const DtkParasolidWriteContext& context, const DtkXtNode& node);
+XtSweptValues SweptValues(const DtkXtNode& node);
+XtSpunValues SpunValues(const DtkParasolidWriteContext& context, const DtkXtNode& node);
+XtBlendValues BlendValues(const DtkXtNode& node);
+XtBlendBoundValues BlendBoundValues(const DtkXtNode& node);
+XtBSurfaceValues BSurfaceValues(const DtkXtNode& node, bool isValueMode);
+
+struct XtSurfaceClosure {
+  XtClosure u, v;
+};
+XtSurfaceClosure ClosureOf(const Dtk_NurbsSurface& surface);
+
+// Takes (u, v, 0) on the node's entity to the parameters of the same point on its record. A mirror
+// image where the normals of the two are opposite.
+Dtk_transfo ParameterMapOf(const DtkParasolidWriteContext& context, const DtkXtNode& node);
