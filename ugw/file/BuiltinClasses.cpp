@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <charconv>
 #include <string>
+#include <tuple>
 #include <unordered_map>
+#include <vector>
 
 #include "ugw/file/data/classes.txt.h"
 
@@ -69,10 +71,13 @@ Table ReadTable(int format) {
       continue;
     }
     BuiltinClass& entry = table[name] = area;
+    entry.name = name;
+    entry.format = static_cast<uint16_t>(format);
+    entry.kind = keyword.starts_with("class") ? 'T' : 'A';
     entry.number = TakeNumber(line);
     entry.baseName = TakeWord(line);
     if (entry.baseName == "_") entry.baseName = {};
-    if (format == 60 && keyword.starts_with("class")) entry.key = TakeLayout(line) << 32;
+    if (format == 60 && entry.kind == 'T') entry.key = TakeLayout(line) << 32;
   }
   for (auto& [name, entry] : table) {
     if (entry.key == 0) continue;
@@ -82,11 +87,32 @@ Table ReadTable(int format) {
   return table;
 }
 
+const Table& TableOf(int format) {
+  static const Table tables[] = {ReadTable(45), ReadTable(60)};
+  return tables[format >= kNewBlockLayout];
+}
+
+std::vector<BuiltinClass> Rows() {
+  std::vector<BuiltinClass> rows;
+  for (const int format : {45, 60})
+    for (const auto& [name, entry] : TableOf(format)) rows.push_back(entry);
+  std::ranges::sort(rows, {}, [](const BuiltinClass& row) {
+    return std::tuple(row.format, row.name != "UGS::OM::RootObject", row.name != "UGS::RM_part",
+                      row.name);
+  });
+  return rows;
+}
+
 }  // namespace
 
+const BuiltinClass& BuiltinClassRow(int32_t row) {
+  static const std::vector<BuiltinClass> rows = Rows();
+  static const BuiltinClass end;
+  return row >= 0 && row < std::ssize(rows) ? rows[static_cast<size_t>(row)] : end;
+}
+
 const BuiltinClass* FindBuiltinClass(std::string_view name, int format) {
-  static const Table tables[] = {ReadTable(45), ReadTable(60)};
-  const Table& table = tables[format >= kNewBlockLayout];
+  const Table& table = TableOf(format);
   const auto found = table.find(name);
   return found == table.end() ? nullptr : &found->second;
 }

@@ -55,7 +55,7 @@ using Texts = LTab<PrefixedString<int16_t>>;
 // The texts get their numbers in this order.
 Entry MakeEntry(const Tail1& file, NameIndexTable& texts) {
   Entry entry;
-  entry.blockKey = texts.FindOrAdd(file.GetBlockKey());
+  entry.blockKey = texts.FindOrAdd(file.GetBlocKey());
   entry.path = texts.FindOrAdd(file.GetPath());
   entry.code = texts.FindOrAdd(file.GetCode());
   entry.fileName = texts.FindOrAdd(file.GetFileName());

@@ -34,7 +34,7 @@ std::string_view Tail1::GetCode() const {
 
 std::string_view Tail1::GetFileName() const { return Split().fileName; }
 
-std::string_view Tail1::GetBlockKey() const { return Split().blockKey; }
+std::string_view Tail1::GetBlocKey() const { return Split().blockKey; }
 
 void Tail1::RenameFile(std::string_view oldName, std::string_view newName) {
   const Parts parts = Split();

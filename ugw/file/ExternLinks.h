@@ -21,7 +21,7 @@ class Tail1 : public SharedObject {
 
   std::string_view GetCode() const;
   std::string_view GetFileName() const;
-  std::string_view GetBlockKey() const;
+  std::string_view GetBlocKey() const;
   std::string_view GetPath() const { return m_path.Text(); }
 
   // The block that it names, if that is one of this part file; else null.

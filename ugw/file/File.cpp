@@ -10,7 +10,7 @@ namespace Dtk_Ugw {
 namespace {
 
 Dtk_string PathBeside(const Dtk_string& path, const Dtk_string& partName) {
-  const Dtk_PathParts parts = dtk_SplitPath(path);
+  const Dtk_PathParts parts = path.SplitPath();
   return parts.drive + parts.directory + partName + parts.extension;
 }
 

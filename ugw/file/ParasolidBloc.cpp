@@ -53,7 +53,10 @@ void ParasolidBloc::SetDefaultHeader() {
 int ParasolidBloc::LoadTransmitFile(const Dtk_string& path) {
   const Dtk_OpenFile file(path.FOpen("rb"));
   if (!file) return -1;
-  std::vector<std::byte> bytes = dtk_ReadBytes(file.get(), 0, std::numeric_limits<uint64_t>::max());
+  return SetTransmitData(dtk_ReadBytes(file.get(), 0, std::numeric_limits<uint64_t>::max()));
+}
+
+int ParasolidBloc::SetTransmitData(std::vector<std::byte> bytes) {
   if (bytes.empty()) return -1;
 
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());

@@ -24,6 +24,7 @@ class ParasolidBloc : public BigBloc {
   // Splits the file into header and data. 0; -1 without a file or for an empty one, -3 when it
   // holds no binary transmit data. Then the block stays as it is.
   int LoadTransmitFile(const Dtk_string& path);
+  int SetTransmitData(std::vector<std::byte> bytes);  // the same for the bytes of such a file
 
   int Read(RFlux f) override;
   void Write(WFlux& f) override;

@@ -26,6 +26,7 @@ StandardBloc::~StandardBloc() {
   objects.reserve(objects.size() + m_objects.size() + m_externLinks.size());
   std::ranges::move(m_objects, std::back_inserter(objects));
   std::ranges::move(m_externLinks, std::back_inserter(objects));
+  std::ranges::move(m_addedObjects, std::back_inserter(objects));
   ReleaseGraph(std::move(objects));
 }
 

@@ -15,6 +15,10 @@
 
 namespace Dtk_Ugw {
 
+// Appends so many tags, counted on from `next`; the highest value stands for none and is repeated.
+// Answers the next one after them.
+uint32_t AppendTags(std::vector<uint32_t>& tags, uint32_t next, size_t count);
+
 // Records get into the file by being reachable from the part object: see CollectReferencedObjects.
 // The block gives them their numbers and tags when it arranges them. At its end it takes its graph
 // apart, rings included.
@@ -43,6 +47,10 @@ class StandardBloc : public BigBloc, public BlockContext {
   // The first run of them in that table. It is the only one when they are arranged.
   std::span<const ShaPtr<UGS::OM::StorableObject>> FindObjectsByClass(std::string_view name) const;
   ShaPtr<UGS::OM::StorableObject> FindObjectByTag(int32_t tag) const;
+  // They reach the file though no record names them, and stand in the table once it is arranged.
+  void AddObjects(std::span<const ShaPtr<UGS::OM::StorableObject>> objects);
+  // For the first so many objects of this class in the table, if it has versions.
+  void SetClassVersions(std::string_view className, size_t count, int16_t min, int16_t max);
 
   const std::vector<ShaPtr<Tail1>>& GetAssocFiles() const { return m_assocFiles; }
   void AddAssocFile(ShaPtr<Tail1> file);  // as read; ResolveExternLinks hands it to its links
@@ -131,6 +139,7 @@ class StandardBloc : public BigBloc, public BlockContext {
   std::vector<std::string> m_chainTable;
 
   ObjectTable m_objects;
+  ObjectTable m_addedObjects;
   struct ClassRun {  // objects that follow one another in the table
     std::string_view className;
     size_t count;

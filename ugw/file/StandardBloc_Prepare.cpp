@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <iterator>
+#include <limits>
+#include <ranges>
 #include <typeinfo>
 #include <unordered_set>
 
@@ -52,6 +54,28 @@ class ObjectsByClass {
 };
 
 }  // namespace
+
+uint32_t AppendTags(std::vector<uint32_t>& tags, uint32_t next, size_t count) {
+  const bool isNone = next == std::numeric_limits<uint32_t>::max();
+  for (size_t i = 0; i < count; ++i) tags.push_back(isNone ? next : next++);
+  return next;
+}
+
+void StandardBloc::AddObjects(std::span<const ShaPtr<StorableObject>> objects) {
+  m_addedObjects.insert(m_addedObjects.end(), objects.begin(), objects.end());
+}
+
+void StandardBloc::SetClassVersions(std::string_view className, size_t count, int16_t min,
+                                    int16_t max) {
+  for (const auto& object : m_objects) {
+    if (count == 0) return;
+    auto* const versioned = dynamic_cast<UGS::OM::VersionedObject*>(object.get());
+    if (!versioned || object->GetClassName() != className) continue;
+    versioned->versionMin = min;
+    versioned->versionMax = max;
+    --count;
+  }
+}
 
 void StandardBloc::ResolveExternLinks() {
   for (const auto& link : m_externLinks) {
@@ -108,6 +132,7 @@ int32_t StandardBloc::CollectObjects() {
   ObjectsByClass objects;
   int32_t highestTag = 0;
   ReferencedObjects named;
+  for (const auto& added : std::views::reverse(m_addedObjects)) named.Add(added);
   named.Add(m_objects.front());
   auto& open = named.Get();  // the next one last
   while (!open.empty()) {

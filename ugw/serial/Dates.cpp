@@ -1,6 +1,6 @@
 #include "ugw/serial/Dates.h"
 
-#include "ugw/serial/Clock.h"
+#include "sources/util/BaseTypes/Clock.h"
 
 namespace Dtk_Ugw {
 

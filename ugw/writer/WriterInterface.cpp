@@ -17,6 +17,7 @@
 #include "ugw/writer/session/PartWriting.h"
 #include "ugw/writer/structure/GroupData.h"
 #include "ugw/writer/structure/LayerData.h"
+#include "xt/writer/DtkParasolidWriter.h"
 
 using namespace Dtk_Ugw;
 
@@ -25,12 +26,13 @@ namespace {
 // Nothing without a writer; null for a writer whose start made no session.
 std::optional<DtkUgw_Session> g_writer;
 Dtk_string g_failedPart;  // of the writer that ended last
+std::string g_refusal;    // of the last call
 
 int CheckLibrary() {
-  constexpr int kLibraryVersion = 242;
-
   if (!Dtk_API::IsStarted()) return dtkErrorAPINotStarted;
-  return dtk_GetLibraryVersion() == kLibraryVersion ? dtkNoError : dtkErrorLibraryVersion;
+  const bool isOfOneVersion =
+      dtk_GetLibraryVersion() == Dtk_InternalXmtWriter::GetComponentVersion();
+  return isOfOneVersion ? dtkNoError : dtkErrorLibraryVersion;
 }
 
 // Nobody asks for the result of a session that a start replaces, so it goes into the log.
@@ -45,6 +47,7 @@ void EndReplaced(DtkUgw_Session& session) {
 int EndCurrentWriter(int (Assembly::*end)()) {
   if (!g_writer) return dtkErrorAPINotStarted;
   const DtkUgw_Session session = *std::exchange(g_writer, std::nullopt);
+  DtkParasolidWriter::Unregister();
   if (!session) return dtkNoError;
   const int status = (*session.*end)();
   g_failedPart = session->GetFirstFailure().path;
@@ -53,6 +56,7 @@ int EndCurrentWriter(int (Assembly::*end)()) {
 
 template <class Call>
 int WithSession(Call call) {
+  g_refusal.clear();
   if (!g_writer) return dtkErrorAPINotStarted;
   return *g_writer ? call(**g_writer) : dtkErrorUnavailableWriter;
 }
@@ -62,7 +66,10 @@ template <class Fill, class... Arguments>
 int FillCurrentPart(Fill fill, const Arguments&... arguments) {
   return WithSession([&](const Assembly& session) -> int {
     NewPart* const part = session.GetCurrentPart();
-    return part ? fill(*part, arguments...) : dtkErrorNullPointer;
+    if (!part) return dtkErrorNullPointer;
+    const int status = fill(*part, arguments...);
+    g_refusal = std::exchange(part->refusal, {});
+    return status;
   });
 }
 
@@ -85,12 +92,14 @@ int DtkUgw_StartWriter(DtkUgw_Session& session, const Dtk_string& path, int form
   auto started =
       std::make_unique<Assembly>(Assembly::Settings{path, format, metric != 0, workerCount});
   if (const int status = started->OpenRoot()) return status;
+  DtkParasolidWriter::Register();
   session = std::move(started);
   return Dtk_OutputFile::Create(path) ? dtkNoError : dtkErrorOutputFile;
 }
 
 int DtkUgw_EndWriter(DtkUgw_Session& session) {
   const DtkUgw_Session ending = std::move(session);
+  DtkParasolidWriter::Unregister();
   return ending ? ending->End() : dtkErrorAPINotStarted;
 }
 
@@ -108,6 +117,8 @@ int DtkUgw_AbandonWriter() { return EndCurrentWriter(&Assembly::Abandon); }
 Dtk_string DtkUgw_FailedPart() {
   return g_writer && *g_writer ? (*g_writer)->GetFirstFailure().path : g_failedPart;
 }
+
+Dtk_string DtkUgw_Refusal() { return g_refusal; }
 
 // --- Parts ---
 

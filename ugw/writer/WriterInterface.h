@@ -14,6 +14,7 @@
 #include "sources/util/BaseTypes/values/Dtk_RGB.h"
 #include "sources/util/Handles.h"
 #include "sources/util/entities/Dtk_LayerInfosSet.h"
+#include "ugw/writer/session/SanitizePartName.h"
 
 class Dtk_AxisSystem;
 namespace Dtk_Ugw {
@@ -25,6 +26,8 @@ class Assembly;
 // that is dtkErrorAPINotStarted, after a start with an unknown format dtkErrorUnavailableWriter.
 // Lengths are in the units of the part, but for those in transmit and JT data.
 
+#pragma GCC visibility push(default)
+
 // --- The session ---
 
 // Opens the root part, which will be saved under this path; what stands there stays until then.
@@ -35,13 +38,8 @@ int DtkUgw_StartWriter(const Dtk_string& path, int format, int metric, int threa
 int DtkUgw_EndWriter();          // saves what is open; answers the session's first failure
 int DtkUgw_AbandonWriter();      // ends the session without the parts that are still open
 Dtk_string DtkUgw_FailedPart();  // path of the part that failed first; known until the next start
-
-// The same for a session that the caller owns and drives through Assembly.h. The other calls here
-// don't know of it.
-using DtkUgw_Session = std::unique_ptr<Dtk_Ugw::Assembly>;
-int DtkUgw_StartWriter(DtkUgw_Session& session, const Dtk_string& path, int format, int metric,
-                       int threaded);
-int DtkUgw_EndWriter(DtkUgw_Session& session);
+// Why the last call refused content, in words; empty when its code says all that is known.
+Dtk_string DtkUgw_Refusal();
 
 // --- Parts ---
 
@@ -56,16 +54,16 @@ Dtk_Result<bool> DtkUgw_OpenPart(const Dtk_string& name, const Dtk_transfo& plac
                                  const Dtk_string& instanceName, const Dtk_RGB& color);
 // The parent is the current part again; the root stays open. The end tells whether it was saved.
 int DtkUgw_ClosePart();
-// A name without what file names can't hold. Parts whose names are cleaned to one get two files.
-Dtk_string DtkUgw_SanitizePartName(const Dtk_string& name);
 
 // --- What the current part holds ---
 // Attribute sets and the layer set may be null. Any other null handle is refused, as is every call
 // while a part is current that needs no content: dtkErrorNullPointer.
 
 int DtkUgw_WriteParasolidBody(std::span<const std::byte> transmit, const Dtk_InfoPtr& attributes);
-// Its free curves and points. dtkErrorNotYetImplemented when it has faces: they stay out, and can
-// come as transmit data or as a mesh.
+// Its solids and sheets, free curves and points; the body stays as it is. dtkErrorCannotCompute
+// when some of it is missing in the part, as the log tells. A solid or sheet stays out altogether
+// with dtkWarningNoEntitiesWritten, and with dtkErrorVersionNotSupported when it lies on meshes and
+// the format is 45.
 int DtkUgw_WriteDtkBody(const Dtk_BodyPtr& body);
 int DtkUgw_WriteDtkMesh(const Dtk_meshPtr& mesh);
 int DtkUgw_WriteJtMesh(std::span<const std::byte> jtData, const Dtk_InfoPtr& attributes);
@@ -85,3 +83,14 @@ int DtkUgw_SetGroups(const Dtk_string& name, const Dtk_InfoPtr& attributes);
 // Both tables go by layer number, 1 for yes.
 int DtkUgw_SetLayers(const Dtk_LayerInfosSetPtr& layers, const Dtk_tab<int32_t>& visible,
                      const Dtk_tab<int32_t>& selectable);
+
+#pragma GCC visibility pop
+
+// --- Within the library ---
+
+// Start and end of a session that the caller owns and drives through Assembly.h. The other calls
+// here don't know of it.
+using DtkUgw_Session = std::unique_ptr<Dtk_Ugw::Assembly>;
+int DtkUgw_StartWriter(DtkUgw_Session& session, const Dtk_string& path, int format, int metric,
+                       int threaded);
+int DtkUgw_EndWriter(DtkUgw_Session& session);

@@ -52,13 +52,14 @@ PartStreams ReadStreamContainer(ByteSpan file) {
 
 }  // namespace
 
-PartStreams ReadPartStreams(ByteSpan file) {
+PartStreams ReadPartStreams(ByteSpan file, SavedBy savedBy) {
   if (ByteCursor(file).Text(8) == "SPLMSSTR") return ReadStreamContainer(file);
   Require(ByteCursor(file).Text(8) == "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", "no part file");
-  const std::map<std::string, StreamRuns> streams = CompoundStreams(file);
-  Require(streams.contains("UG_PART/UG_PART") && streams.contains("UG_PART/JT"), "streams");
+  std::map<std::string, StreamRuns> streams = CompoundStreams(file);
+  Require(streams.contains("UG_PART/UG_PART"), "no stream of the part");
+  Require(savedBy == SavedBy::kNx || streams.contains("UG_PART/JT"), "no stream of JT data");
   return {.isCompound = true,
           .part = Joined(streams.at("UG_PART/UG_PART")),
-          .jt = Joined(streams.at("UG_PART/JT")),
+          .jt = Joined(streams["UG_PART/JT"]),
           .externalReferences = {}};
 }

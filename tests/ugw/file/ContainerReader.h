@@ -13,5 +13,6 @@ struct PartStreams {
   std::vector<std::byte> externalReferences;
 };
 
-// The streams of a part file in either container.
-PartStreams ReadPartStreams(ByteSpan file);
+// The streams of a part file in either container. Ours always have one of JT data.
+enum class SavedBy { kUs, kNx };
+PartStreams ReadPartStreams(ByteSpan file, SavedBy savedBy = SavedBy::kUs);

@@ -36,7 +36,7 @@ TEST_F(ExternLinks, FilesNameABlock) {
     EXPECT_EQ(file.GetTargetBlock(), target) << fileName << " " << key;
     EXPECT_EQ(file.GetCode(), "RM");
     EXPECT_EQ(file.GetFileName(), fileName);
-    EXPECT_EQ(file.GetBlockKey(), key);
+    EXPECT_EQ(file.GetBlocKey(), key);
   }
 }
 
@@ -70,7 +70,7 @@ TEST_F(ExternLinks, TextsThatCannotBeSplit) {
     f(file);
     EXPECT_EQ(file.GetCode(), "") << text;
     EXPECT_EQ(file.GetFileName(), "") << text;
-    EXPECT_EQ(file.GetBlockKey(), "") << text;
+    EXPECT_EQ(file.GetBlocKey(), "") << text;
     EXPECT_EQ(file.GetTargetBlock(), nullptr) << text;
   }
 }

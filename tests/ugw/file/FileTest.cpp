@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
 #include "tests/TemporaryFolder.h"
@@ -18,7 +19,6 @@
 #include "ugw/om/part/ParameterRecords.h"
 #include "ugw/om/part/RM_part.h"
 #include "ugw/om/solid/SolidRecords.h"
-#include "ugw/serial/Clock.h"
 
 namespace Dtk_Ugw {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "tests/ugw/file/ByteCursor.h"
-#include "ugw/serial/Clock.h"
 
 namespace Dtk_Ugw {
 namespace {

@@ -7,6 +7,7 @@
 #include <map>
 #include <ranges>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "tests/ugw/file/ContainerReader.h"
 #include "tests/ugw/file/RealPartFiles.h"
@@ -14,7 +15,6 @@
 #include "ugw/file/StandardBloc.h"
 #include "ugw/om/base/RM_displayable_entity.h"
 #include "ugw/om/registry/ClassCatalogue.h"
-#include "ugw/serial/Clock.h"
 
 namespace Dtk_Ugw {
 namespace {
@@ -68,6 +68,7 @@ class RecordCheck {
       : m_block(block), m_object(object), m_stored(stored.begin(), stored.end()) {}
 
   std::string fault, unknownClass;
+  size_t leftOver = 0;
   Bytes written;
 
   Tally Run() {
@@ -85,10 +86,8 @@ class RecordCheck {
       }
       return tally;
     }
-    if (f.Left() > 0) {
-      fault = std::to_string(f.Left()) + " bytes left over";
-      return tally;
-    }
+    leftOver = f.Left();
+    if (leftOver > 0) return tally;
     tally.exact = 1;
     written = Written([this](WFlux& w) { w(m_object); }, m_block);
     TakeDates(written, m_stored);
@@ -147,6 +146,7 @@ class BlockCheck {
 
   std::map<std::string, Tally, std::less<>> classes;
   Counts unknownClasses;  // of sub-objects: the records that they end
+  bool isFrameCompared = false;
 
   void Run() {
     StandardBloc::Records records;
@@ -165,17 +165,40 @@ class BlockCheck {
       if (tally.unknownInside) ++unknownClasses[check.unknownClass];
       EXPECT_EQ(check.fault, "") << object.GetClassName() << " in block " << m_block.UGID()
                                  << " at " << begin;
+      if (check.leftOver > 0) TellLeftOver(i, check.leftOver);
       isWhole = isWhole && tally.same + tally.replaced == 1;
       if (isWhole) {
         std::ranges::copy(check.written,
                           expected.begin() + static_cast<ptrdiff_t>(kLengthSize + begin));
       }
     }
+    if (!HasRowsForAllClasses(records)) return;
     Compare(Written([&](WFlux& f) { m_block.WriteAround(f, records); }, m_block), m_stored);
     if (isWhole) Compare(Written([&](WFlux& f) { m_block.Write(f); }, m_block), expected);
   }
 
  private:
+  // The reader lets a record of an unknown class be read as its ancestor, and names other faults.
+  // One DRAWINGS_root in thousands has texts where we expect bytes; the writer makes none.
+  void TellLeftOver(size_t object, size_t bytes) const {
+    const std::string name(m_block.GetObjects()[object]->GetClassName());
+    std::printf("%s in block %u leaves %zu bytes\n", name.c_str(), m_block.UGID(), bytes);
+    const bool isFault = std::ranges::count(m_block.GetReadFaults(), static_cast<int32_t>(object),
+                                            &StandardBloc::ReadFault::object) > 0;
+    EXPECT_TRUE(!isFault || name == "UGS::DRAWINGS_root") << name;
+  }
+
+  bool HasRowsForAllClasses(const StandardBloc::Records& records) {
+    try {
+      Written([&](WFlux& f) { m_block.WriteAround(f, records); }, m_block);
+      isFrameCompared = true;
+    } catch (const FluxError& error) {
+      if (error.reason != FluxError::kUnknownClass) throw;
+      std::printf("block %u: no row for %s\n", m_block.UGID(), error.what());
+    }
+    return isFrameCompared;
+  }
+
   void Compare(Bytes written, Bytes expected) {
     for (const auto run : m_block.GetBulk()) written.insert(written.end(), run.begin(), run.end());
     TakeDates(written, expected);
@@ -240,6 +263,7 @@ class RealParts : public testing::Test {
       ++m_blocks;
       BlockCheck check(*block, bytes);
       check.Run();
+      m_framesLeftOut += !check.isFrameCompared;
       for (const auto& [name, tally] : check.classes) m_classes[name] += tally;
       for (const auto& [name, count] : check.unknownClasses) m_unknownClasses[name] += count;
       m_objectsOfPart[path.filename()] += static_cast<int>(block->GetObjects().size());
@@ -256,17 +280,18 @@ class RealParts : public testing::Test {
                   tally.replaced, tally.unread ? "  not modelled" : "");
       all += tally;
     }
+    std::printf("%d of %d blocks name classes without a row\n", m_framesLeftOut, m_blocks);
     return all;
   }
 
-  int m_blocks = 0;
+  int m_blocks = 0, m_framesLeftOut = 0;
   std::map<std::string, Tally> m_classes;
   Counts m_objectsOfPart, m_unknownClasses;
 };
 
 TEST_F(RealParts, RecordsAreReadToTheEndAndComeOutTheSame) {
   for (const std::filesystem::path& path : RealPartFiles()) {
-    const PartStreams streams = ReadPartStreams(FileBytes(path));
+    const PartStreams streams = ReadPartStreams(FileBytes(path), SavedBy::kNx);
     if (FormatOf(streams) != kFormat) continue;
     SCOPED_TRACE(path);
     CheckPart(path, streams.part);
@@ -279,6 +304,7 @@ TEST_F(RealParts, RecordsAreReadToTheEndAndComeOutTheSame) {
   if (!std::ranges::equal(std::views::keys(m_objectsOfPart), std::views::keys(measured))) return;
   EXPECT_EQ(m_objectsOfPart, measured);
   EXPECT_EQ(m_blocks, 15);
+  EXPECT_EQ(m_framesLeftOut, 0);
   EXPECT_EQ(all.unread, 119);
   EXPECT_EQ(all.exact, 2201);
   EXPECT_EQ(all.unknownInside, 31);

@@ -6,13 +6,13 @@
 #include <algorithm>
 #include <random>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "tests/ugw/file/ByteCursor.h"
 #include "tests/ugw/serial/TestBlock.h"
 #include "ugw/file/BlocClasses.h"
 #include "ugw/file/File.h"
 #include "ugw/om/base/SmallBases.h"
-#include "ugw/serial/Clock.h"
 
 namespace Dtk_Ugw {
 namespace {
@@ -344,6 +344,16 @@ TEST(StandardBloc, LeavesNoObjectAlive) {
     block.PrepareForSave();
   }
   for (const auto& object : objects) ASSERT_EQ(object->ReferenceCount(), 1u);  // ours
+}
+
+TEST(StandardBloc, KeepsAddedObjectsThatNothingNames) {
+  File file = NewFile(45);
+  StandardBloc& block = AddBlock(file, BlocType::kRM);
+  const auto loose = MakeShared<Node>(), behind = MakeShared<Node>(kClasses[1]);
+  loose->Name({behind});
+  block.AddObjects(std::vector<ShaPtr<StorableObject>>{loose});
+  ASSERT_EQ(Finalize(block), 0);
+  EXPECT_THAT(ObjectsOf(block), ElementsAre(&block.GetRootObject(), loose.get(), behind.get()));
 }
 
 }  // namespace

@@ -145,5 +145,20 @@ TEST(BuiltinClasses, AgreeWithThoseOfNx) {
   EXPECT_GT(compared, 600);
 }
 
+TEST(BuiltinClasses, AreWalkedRowByRow) {
+  using namespace Dtk_Ugw::UGS;
+  EXPECT_EQ(BuiltinClassName(0), "UGS::OM::RootObject");
+  EXPECT_EQ(BuiltinClassNumber(0), 55);
+  EXPECT_EQ(BuiltinClassKey(0), 0u);
+  EXPECT_EQ(BuiltinMetaName(0), "UGS::OM::Meta");
+  EXPECT_EQ(BuiltinBaseName(1), "UGS::OM::VersionedObject");
+  EXPECT_EQ(BuiltinMetaNumber(1), 30);
+  std::string kindsOfFirstRecordArea;
+  for (int32_t row = 0; BuiltinClassFormat(row) != 0; ++row)
+    if (BuiltinClassName(row) == "first_record_area")
+      kindsOfFirstRecordArea += BuiltinClassKind(row);
+  EXPECT_EQ(kindsOfFirstRecordArea, "AA");
+}
+
 }  // namespace
 }  // namespace Dtk_Ugw::UGS

@@ -1,9 +1,9 @@
 // What holds for every record class.
 #include <gtest/gtest.h>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "tests/ugw/om/RecordBlock.h"
 #include "ugw/om/base/SmallBases.h"
-#include "ugw/serial/Clock.h"
 
 namespace Dtk_Ugw::UGS {
 namespace {

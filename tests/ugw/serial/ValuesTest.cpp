@@ -1,8 +1,8 @@
 // What each value looks like in a file, and what becomes of damaged data.
 #include <gtest/gtest.h>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "tests/ugw/serial/TestBlock.h"
-#include "ugw/serial/Clock.h"
 #include "ugw/serial/Constants.h"
 #include "ugw/serial/Dates.h"
 #include "ugw/serial/RawData.h"

@@ -12,6 +12,7 @@
 #include <map>
 #include <thread>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "sources/util/BaseTypes/files/Dtk_OutputFile.h"
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
@@ -28,7 +29,6 @@
 #include "ugw/om/facet/FacetRecords.h"
 #include "ugw/om/geometry/Curves.h"
 #include "ugw/om/part/PartLists.h"
-#include "ugw/serial/Clock.h"
 #include "ugw/writer/annotations/AnnotationSettings.h"
 #include "ugw/writer/bodies/BodyExtent.h"
 

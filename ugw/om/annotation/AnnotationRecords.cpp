@@ -15,7 +15,7 @@ FixedSizeTab<float, 3> ToFloats(const FixedSizeTab<double, 3>& point) {
 
 }  // namespace
 
-void ASSOC_annotation_point::SetPoint(const Dtk_pnt& newPoint) {
+void ASSOC_annotation_point::SetAssocPointData(const Dtk_pnt& newPoint) {
   links.fill(std::byte{0xFF});
   point = {newPoint.x, newPoint.y, newPoint.z};
   view.fill(std::byte{0xFF});
@@ -44,7 +44,7 @@ void DRAFT_base::SetOriginPoint(const Dtk_pnt& point) {
   const auto place = MakeShared<ATTDIS>();
   std::ranges::copy(origin, place->doubles.begin());
   GetOptPointerValue().AddComplexRecord(place);
-  if (const auto target = assocPoint.GetTarget()) target->SetPoint(point);
+  if (const auto target = assocPoint.GetTarget()) target->SetAssocPointData(point);
 }
 
 void DRAFT_base::SetOrigin(const Dtk_pnt& point) {
@@ -77,6 +77,12 @@ void DRAFT_base::SerializeLater(Flux& f) {
   f(constant<int8_t>(6), reservedA, origin, constant<int32_t>(-1), box);
   f(constant<int16_t>(1), constant<int16_t>(-1));
   f(reservedB, symbolAspectRatio, constant<int32_t>(0));
+}
+
+void ANN_TEXT_dim_or_main_text::InitMainTextPlaceholder() {
+  SetRecordFlags(3, 3, 1);
+  style = {2, 0, 1, 0, 3};
+  values = {0.03f, 0.031f, 0.032f, 0.033f, 33.9719f, 3.5034f, 3.5035f, 1.036f, 1.037f, 1.038f};
 }
 
 void ANN_TEXT_dim_or_main_text::Serialize(Flux& f) {

@@ -17,7 +17,7 @@ struct ASSOC_annotation_point : Named<"UGS::ASSOC_annotation_point", ASSOC> {
   FixedSizeTab<double, 3> point;
   UnreadData<4> view;
 
-  void SetPoint(const Dtk_pnt& newPoint);
+  void SetAssocPointData(const Dtk_pnt& newPoint);
 
   void Serialize(Flux& f) override;
 };
@@ -130,6 +130,8 @@ struct ANN_TEXT_dim_or_main_text : Named<"UGS::ANN_TEXT_dim_or_main_text", ANN_S
   UnreadData<5> style;
   FixedSizeTab<float, 10> values;
   int8_t justification = 1, lineAlignment = 1;
+
+  void InitMainTextPlaceholder();  // values by which each place is told apart in a dump
 
   void Serialize(Flux& f) override;
 };

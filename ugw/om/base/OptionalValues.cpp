@@ -25,20 +25,23 @@ ShaPtr<RM_record_area> OptPointerValue::FindArea(int32_t code) const {
 }
 
 // An area with one value, and the area with several that it becomes when another value joins.
+int OptPointerValue::FindLastAreaIndex(int32_t code) const {
+  for (size_t i = stack.items.size(); i-- > 0;) {
+    const auto* area = dynamic_cast<const RM_record_area*>(stack.items[i].get());
+    if (area && area->code == code) return static_cast<int>(i);
+  }
+  return -1;
+}
+
 template <class One, class Several, class T>
 void OptPointerValue::AddOrJoin(int32_t code, T value, Joining joining) {
-  const auto holdsCode = [code](const ShaPtr<Serializable>& item) {
-    const auto* area = dynamic_cast<const RM_record_area*>(item.get());
-    return area && area->code == code;
-  };
-  const auto none = stack.items.rend();
-  const auto last = joining == kJoin ? std::find_if(stack.items.rbegin(), none, holdsCode) : none;
+  const int index = joining == kJoin ? FindLastAreaIndex(code) : -1;
+  if (index < 0) return stack.items.push_back(MakeShared<One>(code, std::move(value)));
 
-  if (last == none) {
-    stack.items.push_back(MakeShared<One>(code, std::move(value)));
-  } else if (const auto* one = dynamic_cast<const One*>(last->get())) {
-    *last = MakeShared<Several>(code, JLTab<T>{one->value, std::move(value)});
-  } else if (auto* several = dynamic_cast<Several*>(last->get())) {
+  ShaPtr<Serializable>& last = stack.items[static_cast<size_t>(index)];
+  if (const auto* one = dynamic_cast<const One*>(last.get())) {
+    last = MakeShared<Several>(code, JLTab<T>{one->value, std::move(value)});
+  } else if (auto* several = dynamic_cast<Several*>(last.get())) {
     several->value.push_back(std::move(value));
   }
 }

@@ -50,6 +50,8 @@ struct OptPointerValue : Named<"UGS::OM::OptPointerValue", OptAttValue> {
     return DynamicCast<T>(FindArea(code));
   }
 
+  int FindLastAreaIndex(int32_t code) const;  // its place in the stack; -1 when there is none
+
   // The Add operations append a new area. With kJoin the record or link goes to the last area of
   // its code, when there is one of that kind.
   enum Joining { kAppend, kJoin };

@@ -11,4 +11,13 @@ void Oset::Fill(StorableObjects objects) {
   count = secondCount = static_cast<int32_t>(objects.size());
 }
 
+StorableObjects Oset::Collect(std::string_view className) const {
+  StorableObjects found;
+  for (const auto& slot : slots) {
+    const ShaPtr<StorableObject> object = slot.GetTarget();
+    if (object && object->GetClassName() == className) found.push_back(object);
+  }
+  return found;
+}
+
 }  // namespace Dtk_Ugw::UGS::OM

@@ -49,4 +49,16 @@ void OldHashSet::Serialize(Flux& f) {
   f(functions, hashes, slots, usedSlots, slotCount);
 }
 
+ShaPtr<StorableObject> HashSet::GetFirst() const {
+  for (const auto& slot : slots)
+    if (slot.GetTarget()) return slot.GetTarget();
+  return nullptr;
+}
+
+size_t OldHashSet::SetHashes(int32_t value) {
+  for (int32_t& hash : hashes)
+    if (hash > 0) hash = value;
+  return hashes.size();
+}
+
 }  // namespace Dtk_Ugw::UGS::OM

@@ -26,6 +26,7 @@ struct HashSet : Named<"UGS::OM::HashSet", Set> {
   int32_t usedSlots = 0, slotCount = 0;
 
   void Fill(const std::vector<ShaPtr<StorableObject>>& objects);
+  ShaPtr<StorableObject> GetFirst() const;  // null when all slots are empty
 
   void Serialize(Flux& f) override;
 };
@@ -40,6 +41,7 @@ struct OldHashSet : Named<"UGS::OM::OldHashSet", Set> {
 
   // Makes it the set of an assembly's part references, that of the assembly itself first.
   void Fill(const std::vector<ShaPtr<StorableObject>>& partReferences);
+  size_t SetHashes(int32_t value);  // of the slots that have one; answers the number of slots
 
   void Serialize(Flux& f) override;
   void CollectReferencedObjects(ReferencedObjects& objects) const override { objects.Add(slots); }

@@ -41,10 +41,10 @@ struct CM_RECIPE_tags : Named<"UGS::CM_RECIPE_tags", CM_RECIPE> {};
 
 struct CM_guid_table_elem : Named<"UGS::CM_guid_table_elem", OM::SubObject> {
   UgString<3> text;
-  StrongLink<OM::StorableObject> link;
+  int32_t number = 0;  // no link: in NX's parts it may lie beyond the block's objects
   FixedSizeTab<int32_t, 4> values;
 
-  void Serialize(Flux& f) override { f(text, link, values); }
+  void Serialize(Flux& f) override { f(text, number, values); }
 };
 
 namespace CM {

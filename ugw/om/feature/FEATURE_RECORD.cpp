@@ -19,11 +19,15 @@ void SerializeFlagsOfKind(Flux& f, std::string_view kind) {
 
 }  // namespace
 
-void FEATURE_RECORD::Init(const char* newKind, ShaPtr<FEATURE_PARMS> newParameters) {
+void FEATURE_RECORD::InitFeatureHeader(int32_t mask) {
   versionMin = versionMax = 1;
   SetRecordFlags(0, 3, 0);
   indexInRMPartTab = kListOfFeatures;
-  featureMask = kMaskWithoutBody;
+  featureMask = mask;
+}
+
+void FEATURE_RECORD::Init(const char* newKind, ShaPtr<FEATURE_PARMS> newParameters) {
+  InitFeatureHeader(kMaskWithoutBody);
   kind = newKind;
   parameters = std::move(newParameters);
 }

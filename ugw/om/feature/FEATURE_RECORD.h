@@ -24,6 +24,8 @@ struct FEATURE_RECORD : Named<"UGS::FEATURE_RECORD", RM_entity> {
   StrongLink<OM::StorableObject> spareLink;                          // format 45
   JLTab<StrongLink<OM::StorableObject>> spareLinks, moreSpareLinks;  // format 45
 
+  void InitFeatureHeader(int32_t mask);  // what features of all kinds have
+
   // They make a new record a feature of their kind. A tail is the extern link node of the record
   // that has the geometry. Coordinates are in part units.
   void InitArcFeature(Tail arc);

@@ -27,10 +27,16 @@ ShaPtr<RM_int_record_area> ACOM_parameter::GetSettings() {
 }
 
 void ACOM_parameter::SetLayerMasks(const LayerMasks& masks) {
-  const auto settings = GetSettings();
   for (size_t layer = 1; layer <= kLayers; ++layer) {
-    settings->SetBit(kVisibleLayers + layer, masks.visible[layer]);
-    settings->SetBit(kSelectableLayers + layer, masks.selectable[layer]);
+    SetLayerRange(layer, layer, masks.visible[layer], masks.selectable[layer]);
+  }
+}
+
+void ACOM_parameter::SetLayerRange(size_t first, size_t last, bool isVisible, bool isSelectable) {
+  const auto settings = GetSettings();
+  for (size_t layer = std::max<size_t>(first, 1); layer <= last && layer <= kLayers; ++layer) {
+    settings->SetBit(kVisibleLayers + layer, isVisible);
+    settings->SetBit(kSelectableLayers + layer, isSelectable);
   }
 }
 

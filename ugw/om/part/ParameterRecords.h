@@ -13,6 +13,7 @@ struct ACOM_parameter : Named<"UGS::ACOM_parameter", ES_base_parameter> {
   UgString<3> applicationName = "UG_APP_GATEWAY";
 
   void SetLayerMasks(const LayerMasks& masks);
+  void SetLayerRange(size_t first, size_t last, bool isVisible, bool isSelectable);
   void SetWorkLayer(int32_t layer);
   void SetUnitFlag(bool isMetric);
 

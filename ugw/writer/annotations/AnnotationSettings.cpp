@@ -79,7 +79,7 @@ void ReadTextStyle(const NewPart& part, const Dtk_Text& text, AnnotationSettings
   settings.heightFactor = NumberOr(info, "NX_HeightFactor", settings.heightFactor);
   settings.justification = ToNxJustification(style.justification);
   settings.style = ReadStyle(part, info);
-  settings.fontName = style.font_name.ToUtf8();
+  settings.fontName = style.font.name.ToUtf8();
   settings.symbolPoint = text.inner_box.bottom_left;
 }
 
@@ -178,12 +178,14 @@ double AnnotationSettings::GetWidth() const {
   return widest;
 }
 
-Dtk_Result<AnnotationSettings> ReadAnnotationSettings(const NewPart& part,
-                                                      const Dtk_Fdt& annotation) {
+Dtk_Result<AnnotationSettings> ReadAnnotationSettings(NewPart& part, const Dtk_Fdt& annotation) {
   const auto* const symbol = dtk_Cast<Dtk_Symbol>(annotation.GetObject().get());
-  if (!symbol || symbol->GetText().GetNumTexts() == 0) return {dtkErrorCannotCompute};
+  const auto refuse = [&](const char* why) { return part.Refuse(dtkErrorCannotCompute, why); };
+  if (!symbol || symbol->GetText().GetNumTexts() == 0) return {refuse("it has no text")};
   const size_t leaders = symbol->GetNumLeaders();
-  if (leaders > 1 || (leaders == 0 && part.format() == 45)) return {dtkErrorCannotCompute};
+  if (leaders > 1) return {refuse("it has several leaders")};
+  if (leaders == 0 && part.format() == 45)
+    return {refuse("format 45 holds no note without a leader")};
 
   AnnotationSettings settings;
   ReadTextStyle(part, symbol->GetText()[0], settings);

@@ -62,8 +62,7 @@ struct AnnotationSettings {
 
 // dtkErrorCannotCompute unless the annotation is a symbol with a text and at most one leader. A
 // part of format 45 takes none without a leader.
-Dtk_Result<AnnotationSettings> ReadAnnotationSettings(const NewPart& part,
-                                                      const Dtk_Fdt& annotation);
+Dtk_Result<AnnotationSettings> ReadAnnotationSettings(NewPart& part, const Dtk_Fdt& annotation);
 
 // A callout that has every attribute which the settings are read from.
 Dtk_FdtPtr MakeSampleAnnotation();

@@ -287,7 +287,8 @@ int WriteAnnotation(NewPart& part, const Dtk_FdtPtr& entity) {
   if (!read) return read.status;
   AnnotationSettings& settings = read.value;
   const auto matrix = MakeShared<UGS::MATRIX>(entity->GetTransfo());
-  if (!MoveToPlane(settings, entity->GetTransfo(), *matrix)) return dtkErrorCannotCompute;
+  if (!MoveToPlane(settings, entity->GetTransfo(), *matrix))
+    return part.Refuse(dtkErrorCannotCompute, "its placement spans no plane");
 
   const AnnotationLayout layout(settings);
   const auto annotation = BuildAnnotationRecords(part, settings, layout);

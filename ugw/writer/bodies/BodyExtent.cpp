@@ -62,7 +62,7 @@ Dtk_Box FindBox(const Graph& graph, const Topology& topology) {
     if (const auto point = PointOfVertex(graph, vertex)) box.Merge(*point);
   }
   for (const int edge : topology.edges) {
-    const int curve = graph.GetNodeRefField(edge, "curve");
+    const int curve = CurveOfEdge(graph, edge);
     const int type = graph.GetNodeType(curve);
     if (type == kXmtLine) continue;
     if (type != kXmtCircle && type != kXmtEllipse) return {};

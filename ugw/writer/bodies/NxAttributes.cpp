@@ -6,11 +6,8 @@ namespace Dtk_Ugw::Parasolid {
 namespace {
 
 constexpr XMT_AttributeKind kBlockNumber{"body_id", "00003500"};
-constexpr XMT_AttributeKind kBodyReference{"UG2/CMOD_BREF_ATTRIBUTE", "00003600"};
 constexpr XMT_AttributeKind kPartContext{"UG2/PART_CONTEXT_ATTRIBUTE", "00003500"};
 constexpr XMT_AttributeKind kNesting{"UG2/CMOD_NEST_ATTRIBUTE", "00003500"};
-constexpr XMT_AttributeKind kFeature{"UG2/CMOD_FEAT_ATTRIBUTE", "00003500"};
-constexpr std::string_view kEdgeNumber = "UG2/CMOD_EDGR_ATTRIBUTE";
 
 void RemoveNxAttributes(XMT_Modifier& graph) {
   graph.RemoveFeatures(kFeature.identifier);

@@ -9,6 +9,11 @@ namespace Dtk_Ugw::Parasolid {
 // On each face: the tag of the feature, then the number of the face, from 1 on in the order of the
 // nodes.
 inline constexpr XMT_AttributeKind kFaceNumber{"UG2/CMOD_FACR_ATTRIBUTE", "00003600"};
+// On the body: the tag of its body reference, first of three. On its group: that of the feature.
+inline constexpr XMT_AttributeKind kBodyReference{"UG2/CMOD_BREF_ATTRIBUTE", "00003600"};
+inline constexpr XMT_AttributeKind kFeature{"UG2/CMOD_FEAT_ATTRIBUTE", "00003500"};
+// Only in data that NX has marked: the number of an edge, last of four.
+inline constexpr std::string_view kEdgeNumber = "UG2/CMOD_EDGR_ATTRIBUTE";
 
 // Marks the one body of these data, and its faces, with the numbers that the analysis names: those
 // of the block, the feature and the body reference. Marks of an earlier part go. Notes the group

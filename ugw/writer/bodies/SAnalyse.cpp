@@ -58,7 +58,16 @@ void InChainOrder(const Graph& graph, const std::vector<int>& nodes, const std::
 
 // --- Attributes ---
 
-enum class Meaning { kNone, kDtkId, kFaceNumber, kColour, kTranslucency };
+enum class Meaning {
+  kNone,
+  kDtkId,
+  kFaceMark,
+  kEdgeMark,
+  kFeatureMark,
+  kBodyMark,
+  kColour,
+  kTranslucency
+};
 
 // What the attributes of each definition mean.
 class Definitions {
@@ -77,7 +86,10 @@ class Definitions {
     const int name = m_graph.GetNodeRefField(definition, "identifier");
     const std::string identifier = m_graph.GetStringField(name, "string");
     if (identifier == "DTK_ID") return Meaning::kDtkId;
-    if (identifier == kFaceNumber.identifier) return Meaning::kFaceNumber;
+    if (identifier == kFaceNumber.identifier) return Meaning::kFaceMark;
+    if (identifier == kEdgeNumber) return Meaning::kEdgeMark;
+    if (identifier == kFeature.identifier) return Meaning::kFeatureMark;
+    if (identifier == kBodyReference.identifier) return Meaning::kBodyMark;
     if (identifier == "SDL/TYSA_COLOUR") return Meaning::kColour;
     if (identifier == "SDL/TYSA_TRANSLUCENCY") return Meaning::kTranslucency;
     return Meaning::kNone;
@@ -98,10 +110,16 @@ Dtk_RGB ColourOf(const std::vector<double>& components) {
 // What isn't there, or isn't as it should be, keeps its default.
 struct Attributes {
   int32_t dtkId = 0;
-  int32_t faceNumber = 0;
+  std::optional<int32_t> number;  // of a face or an edge
+  std::optional<int32_t> featureId, bodyReferenceId;
   Dtk_RGB colour;
   double translucency = -1;
 };
+
+std::optional<int32_t> FirstInteger(const Graph& graph, int valuesNode) {
+  const std::vector<int32_t> integers = graph.GetIntArrayField(valuesNode, "values");
+  return integers.empty() ? std::nullopt : std::optional(integers[0]);
+}
 
 Attributes ReadAttributes(const Graph& graph, Definitions& definitions, int owner) {
   Attributes found;
@@ -110,16 +128,25 @@ Attributes ReadAttributes(const Graph& graph, Definitions& definitions, int owne
     if (meaning == Meaning::kNone) continue;
     const std::vector<int> fields = graph.GetNodeRefArrayField(attribute, "fields");
     if (fields.empty()) continue;
-    const std::vector<int32_t> integers = graph.GetIntArrayField(fields.back(), "values");
     const std::vector<double> reals = graph.GetRealArrayField(fields.front(), "values");
     switch (meaning) {
       case Meaning::kNone:
         break;
       case Meaning::kDtkId:
-        if (fields.size() == 1 && integers.size() == 1) found.dtkId = integers[0];
+        if (fields.size() == 1 && graph.GetVariableCount(fields[0]) == 1)
+          found.dtkId = FirstInteger(graph, fields[0]).value_or(0);
         break;
-      case Meaning::kFaceNumber:
-        if (fields.size() == 2 && !integers.empty()) found.faceNumber = integers[0];
+      case Meaning::kFaceMark:
+        if (fields.size() == 2) found.number = FirstInteger(graph, fields[1]);
+        break;
+      case Meaning::kEdgeMark:
+        if (fields.size() >= 4) found.number = FirstInteger(graph, fields[3]);
+        break;
+      case Meaning::kFeatureMark:
+        found.featureId = FirstInteger(graph, fields[0]);
+        break;
+      case Meaning::kBodyMark:
+        found.bodyReferenceId = FirstInteger(graph, fields[0]);
         break;
       case Meaning::kColour:
         found.colour = ColourOf(reals);
@@ -165,28 +192,36 @@ CurveKind KindOfCurve(int nodeType) {
 
 // --- Faces and edges ---
 
-Face AnalyseFace(const Graph& graph, Definitions& definitions, int node) {
+// Without a mark, a face or an edge has the number of its place.
+Face AnalyseFace(const Graph& graph, Definitions& definitions, int node, int32_t place) {
   const Attributes attributes = ReadAttributes(graph, definitions, node);
   Face face;
   face.nodeId = graph.GetNodeId(node);
   face.dtkId = attributes.dtkId;
   face.kind = KindOfSurface(graph.GetNodeType(graph.GetNodeRefField(node, "surface")));
-  face.faceNumber = attributes.faceNumber;
+  face.faceNumber = attributes.number.value_or(place);
   face.colour = attributes.colour;
   face.translucency = attributes.translucency;
   return face;
 }
 
-Edge AnalyseEdge(const Graph& graph, Definitions& definitions, int node, int32_t number) {
+Edge AnalyseEdge(const Graph& graph, Definitions& definitions, int node, int32_t place) {
+  const Attributes attributes = ReadAttributes(graph, definitions, node);
   Edge edge;
   edge.nodeId = graph.GetNodeId(node);
-  edge.dtkId = ReadAttributes(graph, definitions, node).dtkId;
-  edge.kind = KindOfCurve(graph.GetNodeType(graph.GetNodeRefField(node, "curve")));
-  edge.edgeNumber = number;
+  edge.dtkId = attributes.dtkId;
+  edge.kind = KindOfCurve(graph.GetNodeType(CurveOfEdge(graph, node)));
+  edge.edgeNumber = attributes.number.value_or(place);
   return edge;
 }
 
 }  // namespace
+
+int CurveOfEdge(const Graph& graph, int edge) {
+  const int curve = graph.GetNodeRefField(edge, "curve");
+  return graph.GetNodeType(curve) == kXmtTrimmedCurve ? graph.GetNodeRefField(curve, "basis_curve")
+                                                      : curve;
+}
 
 std::optional<Topology> FindTopology(const Graph& graph) {
   Topology found;
@@ -214,6 +249,34 @@ std::optional<Topology> FindTopology(const Graph& graph) {
   return found;
 }
 
+const char* WhyNoTopology(const Graph& graph) {
+  if (graph.Status() == kXmtNoData) return "there are no transmit data";
+  if (graph.Status() == kXmtUnknownSchema) return "the transmit data are of an unknown version";
+  if (graph.Status() != kXmtRead) return "the transmit data are damaged";
+  const size_t bodies = graph.CollectNodes(kXmtBody).size();
+  if (bodies == 0) return "the transmit data hold no body";
+  if (bodies > 1) return "the transmit data hold several bodies";
+  if (graph.GetNodeType(Topology::kBody) != kXmtBody)
+    return "the transmit data hold their body inside something else";
+  return "the body has neither faces nor edges";
+}
+
+bool ReadBodyMarks(const Graph& graph, Body& body) {
+  Definitions definitions(graph);
+  const auto reference = ReadAttributes(graph, definitions, Topology::kBody).bodyReferenceId;
+  if (!reference) return false;
+  for (const int group : graph.CollectChain(Topology::kBody, "attributes_features")) {
+    if (graph.GetNodeType(group) != kXmtFeature) continue;
+    const auto feature = ReadAttributes(graph, definitions, group).featureId;
+    if (!feature) continue;
+    body.groupNodeId = graph.GetNodeId(group);
+    body.featureId = *feature;
+    body.bodyReferenceId = *reference;
+    return true;
+  }
+  return false;
+}
+
 void AnalyseTransmitData(const Graph& graph, const Topology& topology, Body& body) {
   constexpr int kSolidBody = 1;
   const bool isSolid = graph.GetIntField(Topology::kBody, "body_type") == kSolidBody;
@@ -223,12 +286,14 @@ void AnalyseTransmitData(const Graph& graph, const Topology& topology, Body& bod
   Definitions definitions(graph);
   const std::vector<int> shells = ShellsOfBody(graph);
   body.faces.reserve(topology.faces.size());
-  InChainOrder(graph, topology.faces, ChainStarts(graph, shells, "face"),
-               [&](int node) { body.faces.push_back(AnalyseFace(graph, definitions, node)); });
+  int32_t place = 0;
+  InChainOrder(graph, topology.faces, ChainStarts(graph, shells, "face"), [&](int node) {
+    body.faces.push_back(AnalyseFace(graph, definitions, node, ++place));
+  });
   body.edges.reserve(topology.edges.size());
-  int32_t number = 0;
+  place = 0;
   InChainOrder(graph, topology.edges, ChainStarts(graph, shells, "edge"), [&](int node) {
-    body.edges.push_back(AnalyseEdge(graph, definitions, node, ++number));
+    body.edges.push_back(AnalyseEdge(graph, definitions, node, ++place));
   });
 }
 

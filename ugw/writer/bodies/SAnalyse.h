@@ -1,51 +1,13 @@
-// What the records of a body need to know of its transmit data.
+// Reads from transmit data what the records of their body need to know.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <vector>
 
-#include "sources/util/BaseTypes/LargePages.h"
-#include "sources/util/BaseTypes/geometry/Dtk_Box.h"
-#include "sources/util/BaseTypes/values/Dtk_RGB.h"
-#include "sources/util/Handles.h"
-#include "ugw/om/solid/SolidRecords.h"
+#include "ugw/writer/part/AnalysedBody.h"
 #include "xt/graph/XMT_Lowlevel_Accessors.h"
 
-// Filled from the transmit data while the part is open. The records of the part come when it is
-// closed, the features that name them after those.
 namespace Dtk_Ugw::Parasolid::SAnalyse {
-
-struct Common {
-  ParasolidNID nodeId = 0;
-  int32_t dtkId = 0;  // of the model's entity that it was made from; 0 when unknown
-  Dtk_InfoPtr info;   // attributes of the entity; may be null
-};
-
-struct Face : Common {
-  UGS::Solid::SurfaceKind kind = UGS::Solid::SurfaceKind::kOther;
-  int32_t faceNumber = 0;                 // from 1 on
-  Dtk_RGB colour;                         // undefined unless the transmit data has one
-  double translucency = -1;               // 0 to 1; -1 when unknown
-  UGS::Solid::Face* solidFace = nullptr;  // held by the record of the body
-};
-
-struct Edge : Common {
-  UGS::Solid::CurveKind kind = UGS::Solid::CurveKind::kOther;
-  int32_t edgeNumber = 0;                 // from 1 on
-  UGS::Solid::Edge* solidEdge = nullptr;  // likewise
-};
-
-struct Body : Common {
-  UGBLOCID block;  // with the transmit data
-  UGS::Solid::BodyKind kind = UGS::Solid::BodyKind::kSolid;
-  Dtk_Box box;                                 // in metres; empty when the data don't tell it
-  int32_t featureId = 0, bodyReferenceId = 0;  // tags of its feature and body reference
-  ParasolidNID groupNodeId = 0;                // of the group that stands for the feature
-  Dtk_LargeVector<Face> faces;
-  Dtk_LargeVector<Edge> edges;
-  ShaPtr<UGS::Solid::Body> solidBody;
-};
 
 // The nodes of the body in transmit data, by index.
 struct Topology {
@@ -53,8 +15,18 @@ struct Topology {
   std::vector<int> faces, edges, vertices;
 };
 
+// Of a trimmed curve the one that it is a piece of.
+int CurveOfEdge(const XMT_Lowlevel_Accessors& graph, int edge);
+
 // Nothing unless the data are one body with faces or edges.
 std::optional<Topology> FindTopology(const XMT_Lowlevel_Accessors& graph);
+
+// Why FindTopology finds none, in words.
+const char* WhyNoTopology(const XMT_Lowlevel_Accessors& graph);
+
+// Notes the group, the feature and the body reference that the body's own marks name. False when
+// one of them is missing.
+bool ReadBodyMarks(const XMT_Lowlevel_Accessors& graph, Body& body);
 
 // Notes kind, extent, faces and edges. For data that have their marks: see NxAttributes.h.
 void AnalyseTransmitData(const XMT_Lowlevel_Accessors& graph, const Topology& topology, Body& body);

@@ -56,6 +56,7 @@ void BuildSolidBodyRecords(NewPart& part, Body& body) {
   for (Face& face : body.faces) {
     auto record = MakeShared<Solid::Face>(body.block, body.solidBody, face.nodeId, face.kind);
     record->translucency = TranslucencyOf(face);
+    SetNameFromInfo(*record, face.info);
     face.solidFace = record.get();
     add(std::move(record), face.info);
   }

@@ -37,32 +37,77 @@ Dtk_RGB ColourWithAlpha(const Parasolid::SAnalyse::Face& face) {
   return colour;
 }
 
-int AddTransmitData(NewPart& part, XMT_Modifier graph) {
+using Parasolid::SAnalyse::Body;
+
+bool HasFreeTags(const NewPart& part, const Body& body) {
+  const std::set<int32_t>& taken = part.accum.bodyTags;
+  return body.featureId != body.bodyReferenceId && !taken.contains(body.featureId) &&
+         !taken.contains(body.bodyReferenceId);
+}
+
+void TakeNewTags(NewPart& part, Body& body) {
+  do {
+    const File::BodyTags tags = part.file.NextBodyTags();
+    body.featureId = tags.feature;
+    body.bodyReferenceId = tags.bodyReference;
+  } while (!HasFreeTags(part, body));
+}
+
+// `storeUnchanged` fills the block of data that keep their marks, and answers whether it could.
+template <class Store>
+int AddTransmitData(NewPart& part, XMT_Modifier graph, NxMarks marks, Store storeUnchanged) {
+  const auto refuse = [&](const char* reason) { return part.Refuse(dtkErrorNullPointer, reason); };
   const auto topology = Parasolid::SAnalyse::FindTopology(graph);
-  if (!topology) return dtkErrorNullPointer;
-  Parasolid::SAnalyse::Body body;
+  if (!topology) return refuse(Parasolid::SAnalyse::WhyNoTopology(graph));
+  Body body;
   body.block.ugid = part.file.NextBlocID();
-  const File::BodyTags tags = part.file.NextBodyTags();
-  body.featureId = tags.feature;
-  body.bodyReferenceId = tags.bodyReference;
-  if (!Parasolid::AddNxAttributes(graph, *topology, body)) return dtkErrorNullPointer;
+  auto block = std::make_unique<ParasolidBloc>(part.file, body.block.ugid, BlocType::kParasolid);
+  if (marks == NxMarks::kAdd) {
+    TakeNewTags(part, body);
+    if (!Parasolid::AddNxAttributes(graph, *topology, body))
+      return refuse("the transmit data are damaged: a face belongs to no body");
+    block->transmitData = graph.Save();
+  } else {
+    if (!ReadBodyMarks(graph, body)) return refuse("the body has no marks of a part");
+    if (!HasFreeTags(part, body)) return refuse("the body has the marks of another one");
+    if (!storeUnchanged(*block)) return refuse("the transmit data are not binary");
+  }
   AnalyseTransmitData(graph, *topology, body);
 
-  auto block = std::make_unique<ParasolidBloc>(part.file, body.block.ugid, BlocType::kParasolid);
-  block->transmitData = graph.Save();
   part.file.AddBloc(std::move(block));
+  part.accum.bodyTags.insert({body.featureId, body.bodyReferenceId});
   part.accum.bodies.push_back(std::move(body));
   return dtkNoError;
 }
 
 }  // namespace
 
-int AddNXAttributesToTransmitBuffer(NewPart& part, std::span<const std::byte> transmitData) {
-  return AddTransmitData(part, XMT_Modifier(transmitData));
+int AddNXAttributesToTransmitBuffer(NewPart& part, std::span<const std::byte> transmitData,
+                                    NxMarks marks) {
+  return AddTransmitData(part, XMT_Modifier(transmitData), marks, [&](ParasolidBloc& block) {
+    return block.SetTransmitData({transmitData.begin(), transmitData.end()}) == 0;
+  });
 }
 
-int AddNXAttributesToTransmitFile(NewPart& part, const Dtk_string& path) {
-  return AddTransmitData(part, XMT_Modifier(path));
+int AddNXAttributesToTransmitFile(NewPart& part, const Dtk_string& path, NxMarks marks) {
+  return AddTransmitData(part, XMT_Modifier(path), marks,
+                         [&](ParasolidBloc& block) { return block.LoadTransmitFile(path) == 0; });
+}
+
+int RegisterParasolidBuffer(NewPart& part, std::span<const std::byte> transmitData,
+                            const Dtk_BodyPtr& source, NxMarks marks) {
+  if (!source) return dtkErrorNullPointer;
+  if (const int status = AddNXAttributesToTransmitBuffer(part, transmitData, marks)) return status;
+  AttachZovuvizAttributes(part.accum.bodies.back(), *source);
+  return dtkNoError;
+}
+
+int RegisterParasolidFile(NewPart& part, const Dtk_string& path, const Dtk_BodyPtr& source,
+                          NxMarks marks) {
+  if (!source) return dtkErrorNullPointer;
+  if (const int status = AddNXAttributesToTransmitFile(part, path, marks)) return status;
+  AttachZovuvizAttributes(part.accum.bodies.back(), *source);
+  return dtkNoError;
 }
 
 void AttachZovuvizAttributes(Parasolid::SAnalyse::Body& body, const Dtk_Body& source) {

@@ -25,12 +25,16 @@ FacetCollector::FacetCollector(const Dtk_mesh& mesh, double scale)
       m_hasNormals(mesh.HasVertexFormat(kNormal)),
       m_uses(mesh.GetNumVertices()) {}
 
-FacetArrays FacetCollector::Collect(const Dtk_mesh_face& face) {
-  ++m_face;
+FacetArrays FacetCollector::Collect(std::span<const size_t> faces) {
+  ++m_body;
   FacetArrays arrays;
-  arrays.cornerPoints.reserve(face.GetTriangles().Count());
-  for (uint32_t vertex : face.GetTriangles()) {
-    arrays.cornerPoints.push_back(NumberOf(vertex, arrays));
+  size_t corners = 0;
+  for (const size_t face : faces) corners += m_mesh.GetMeshFaces()[face]->GetTriangles().Count();
+  arrays.cornerPoints.reserve(corners);
+  for (const size_t face : faces) {
+    for (const uint32_t vertex : m_mesh.GetMeshFaces()[face]->GetTriangles()) {
+      arrays.cornerPoints.push_back(NumberOf(vertex, arrays));
+    }
   }
   if (m_hasNormals) {
     arrays.cornerNormals = arrays.cornerPoints;
@@ -42,11 +46,11 @@ FacetArrays FacetCollector::Collect(const Dtk_mesh_face& face) {
 
 uint32_t FacetCollector::NumberOf(uint32_t vertex, FacetArrays& arrays) {
   Use& use = m_uses[vertex];
-  if (use.face == m_face) return use.number;
-  use = {m_face, static_cast<uint32_t>(arrays.points.size())};
-  Dtk_pnt point = m_mesh.GetVertexPosition(vertex);
+  if (use.body == m_body) return use.number;
+  use = {m_body, static_cast<uint32_t>(arrays.points.size())};
+  Dtk_pnt point = m_mesh.GetVertex(vertex);
   arrays.points.push_back(point *= m_scale);
-  if (m_hasNormals) arrays.normals.push_back(m_mesh.GetVertexNormal(vertex));
+  if (m_hasNormals) arrays.normals.push_back(m_mesh.GetNormal(vertex));
   return use.number;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "sources/util/mesh/Dtk_mesh_face.h"
@@ -14,19 +15,19 @@ struct FacetArrays {
   std::vector<uint32_t> cornerPoints, cornerNormals;  // three for each triangle
 };
 
-// Serves all faces of a mesh, whose vertices it numbers anew for each face. Where the mesh has no
+// Serves all faces of a mesh, whose vertices it numbers anew for each body. Where the mesh has no
 // normals, each triangle gets its own: a zero one when its corners lie on a line.
 class FacetCollector {
  public:
   // Points are multiplied by the scale.
   FacetCollector(const Dtk_mesh& mesh, double scale);
 
-  // The triangles of a face of this mesh, which must name vertices that it has.
-  FacetArrays Collect(const Dtk_mesh_face& face);
+  // The triangles of these faces of the mesh, which must name vertices that it has.
+  FacetArrays Collect(std::span<const size_t> faces);
 
  private:
   struct Use {
-    uint32_t face = 0;  // the last one that used the vertex, counted from 1
+    uint32_t body = 0;  // the last one that used the vertex, counted from 1
     uint32_t number = 0;
   };
 
@@ -35,7 +36,7 @@ class FacetCollector {
   const Dtk_mesh& m_mesh;
   const double m_scale;
   const bool m_hasNormals;
-  uint32_t m_face = 0;
+  uint32_t m_body = 0;
   std::vector<Use> m_uses;  // of each vertex
 };
 

@@ -68,27 +68,59 @@ FacetBodyItem MakeRecords(const NewPart& part, const Dtk_mesh_face& face,
   return body;
 }
 
+double MetresInUnit(const NewPart& part) { return part.isMetric() ? 0.001 : 0.0254; }
+
+// Makes the bodies of one mesh.
+class FacetBodyBuilder {
+ public:
+  FacetBodyBuilder(NewPart& part, const Dtk_mesh& mesh)
+      : m_part(part),
+        m_mesh(mesh),
+        m_collector(mesh, MetresInUnit(part)),
+        m_box(mesh.GetBoundingBox().value) {
+    m_box.min *= MetresInUnit(part);
+    m_box.max *= MetresInUnit(part);
+  }
+
+  void Build(std::span<const size_t> faces) {
+    const FacetArrays arrays = m_collector.Collect(faces);
+    if (arrays.cornerPoints.empty()) return;
+    FacetBodyItem body = MakeRecords(m_part, *m_mesh.GetMeshFace(faces[0]), m_mesh.GetInfo());
+    body.box = m_box;
+    auto block = MakeBlock(m_part, body, arrays);
+    body.block = block.get();
+    m_part.file.AddBloc(std::move(block));
+    m_part.accum.facetBodies.push_back(std::move(body));
+  }
+
+ private:
+  NewPart& m_part;
+  const Dtk_mesh& m_mesh;
+  FacetCollector m_collector;
+  Dtk_Box m_box;
+};
+
+int PrepareMesh(NewPart& part, const Dtk_meshPtr& mesh) {
+  if (!mesh) return dtkErrorNullPointer;
+  mesh->ConvertAllToTriangles();
+  if (HasAllVertices(*mesh)) return dtkNoError;
+  return part.Refuse(dtkErrorCorruptedEntity, "the mesh names vertices that it lacks");
+}
+
 }  // namespace
 
 int AddFacetBodies(NewPart& part, const Dtk_meshPtr& mesh) {
-  if (!mesh) return dtkErrorNullPointer;
-  mesh->ConvertAllToTriangles();
-  if (!HasAllVertices(*mesh)) return dtkErrorCorruptedEntity;
+  if (const int status = PrepareMesh(part, mesh)) return status;
+  FacetBodyBuilder builder(part, *mesh);
+  for (size_t face = 0; face < mesh->GetNumMeshFaces(); ++face) builder.Build({&face, 1});
+  return dtkNoError;
+}
 
-  const double metres = part.isMetric() ? 0.001 : 0.0254;  // in a unit of the part
-  Dtk_Box box = mesh->GetBoundingBox().value;
-  box.min *= metres;
-  box.max *= metres;
-  FacetCollector collector(*mesh, metres);
-  for (const Dtk_mesh_facePtr& face : mesh->GetMeshFaces()) {
-    if (face->GetNumTriangles() == 0) continue;
-    FacetBodyItem body = MakeRecords(part, *face, mesh->GetInfo());
-    body.box = box;
-    auto block = MakeBlock(part, body, collector.Collect(*face));
-    body.block = block.get();
-    part.file.AddBloc(std::move(block));
-    part.accum.facetBodies.push_back(std::move(body));
-  }
+int BuildFacetBody(NewPart& part, const Dtk_meshPtr& mesh, std::span<const size_t> faces) {
+  if (const int status = PrepareMesh(part, mesh)) return status;
+  const auto isFace = [&](size_t face) { return face < mesh->GetNumMeshFaces(); };
+  if (!std::ranges::all_of(faces, isFace)) return dtkErrorOutOfRange;
+  FacetBodyBuilder(part, *mesh).Build(faces);
   return dtkNoError;
 }
 

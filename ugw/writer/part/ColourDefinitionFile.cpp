@@ -100,7 +100,8 @@ Dtk_Result<std::vector<ColourLine>> ReadColourLines(const Dtk_string& path) {
 
 int ReadColorDefinitionFile(NewPart& part, const Dtk_string& path) {
   const auto [status, lines] = ReadColourLines(path);
-  if (status != dtkNoError) return status;
+  if (status == dtkErrorFileNotExist) return part.Refuse(status, "the file can't be read");
+  if (status != dtkNoError) return part.Refuse(status, "it is no colour definition file");
 
   JLTab<int32_t> indexOfNumber;
   for (size_t index = 0; index < lines.size(); ++index) {

@@ -9,6 +9,7 @@
 #include <bitset>
 #include <cstdint>
 #include <map>
+#include <set>
 #include <vector>
 
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
@@ -16,7 +17,7 @@
 #include "sources/util/BaseTypes/text/Dtk_string.h"
 #include "sources/util/Handles.h"
 #include "sources/util/entities/Dtk_LayerInfosSet.h"
-#include "ugw/writer/bodies/SAnalyse.h"
+#include "ugw/writer/part/AnalysedBody.h"
 #include "ugw/writer/part/Wire.h"
 
 class Dtk_AxisSystem;
@@ -85,7 +86,8 @@ struct JtBodyItem {
 
 struct FileAccum {
   std::vector<Parasolid::SAnalyse::Body> bodies;  // in the order of their blocks
-  std::vector<FacetBodyItem> facetBodies;         // likewise
+  std::set<int32_t> bodyTags;                     // of their features and body references
+  std::vector<FacetBodyItem> facetBodies;         // in the order of their blocks
   std::vector<JtBodyItem> jtBodies;
   std::vector<Wire> wires;
   std::vector<AxisSystemItem> axisSystems;

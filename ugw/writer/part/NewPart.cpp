@@ -4,9 +4,6 @@
 #include "ugw/file/StandardBloc.h"
 #include "ugw/om/feature/CM_part.h"
 #include "ugw/om/part/RM_part.h"
-#include "ugw/writer/session/CmContent.h"
-#include "ugw/writer/session/RmContent.h"
-#include "ugw/writer/structure/AssemblyContent.h"
 
 namespace Dtk_Ugw {
 namespace {
@@ -41,12 +38,8 @@ void NewPart::TakeNameOfEntry(const Dtk_string& path) {
   recordsTail = MakeRecordsTail(file);
 }
 
-int NewPart::FinalizeForSave() {
-  file.GetBloc<StandardBloc>(BlocType::kRM)->SetContent(std::make_unique<RmContent>(*this));
-  file.GetBloc<StandardBloc>(BlocType::kCM)->SetContent(std::make_unique<CmContent>(*this));
-  file.GetBloc<StandardBloc>(BlocType::kOCC)->SetContent(std::make_unique<AssemblyContent>(*this));
-  const int status = file.FinalizeForSave();
-  accum = FileAccum();
+int NewPart::Refuse(int status, std::string reason) {
+  refusal = std::move(reason);
   return status;
 }
 

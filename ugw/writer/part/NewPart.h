@@ -3,13 +3,14 @@
 
 #include <cstddef>
 #include <span>
+#include <string>
 #include <thread>
 
 #include "ugw/file/ExternLinks.h"
 #include "ugw/file/File.h"
 #include "ugw/om/display/COLOR_table.h"
 #include "ugw/writer/part/FileAccum.h"
-#include "ugw/writer/session/PartRegistry.h"
+#include "ugw/writer/part/PartEntry.h"
 
 namespace Dtk_Ugw {
 
@@ -30,14 +31,14 @@ struct NewPart {
   int OpenFromSeed(std::span<const std::byte> seed);
   // For a part that was opened before its entry had a name, and holds nothing yet.
   void TakeNameOfEntry(const Dtk_string& path);
-  // Makes the records of all that the part took in, and lets go of the model. 0 or a status code.
-  // What is left to do, `file.WriteStreams()`, may run on any thread.
-  int FinalizeForSave();
+  // Answers the status, and keeps in words why content didn't get into the part.
+  int Refuse(int status, std::string reason);
 
   const PartEntry& entry;  // its name and its components
   File file;               // blocks and bytes; the preferences too
   FileAccum accum;         // emptied once the records are made: a save thread sees no model
 
+  std::string refusal;       // the last one
   std::thread::id openedBy;  // the thread that read the seed
 
   ShaPtr<UGS::RM_part> records;     // main object of the record manager's block

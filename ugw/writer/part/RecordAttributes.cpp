@@ -18,18 +18,12 @@ constexpr int32_t kHighestLayer = 257;
 constexpr int32_t kOpaque = 255;  // as an alpha
 constexpr uint32_t kHighestFont = 7, kSolidFont = 1;
 
-ShaPtr<UGS::ATTRBT> MakeAttributeRecord(const Dtk_MetaData& attribute) {
-  const auto record = MakeShared<UGS::ATTRBT>();
-  record->strings4 = {attribute.GetTitle().ToUtf8(), attribute.GetValue().ToUtf8()};
-  return record;
-}
-
 // The records of one call share an area.
 void AddAttributeRecords(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& attributes) {
   using UGS::OM::OptPointerValue;
   auto joining = OptPointerValue::kAppend;
-  for (const Dtk_MetaDataPtr& attribute : attributes) {
-    record.GetOptPointerValue().AddComplexRecord(MakeAttributeRecord(*attribute),
+  for (const ShaPtr<UGS::ATTRBT>& attribute : MakeAttributeRecords(attributes)) {
+    record.GetOptPointerValue().AddComplexRecord(attribute,
                                                  std::exchange(joining, OptPointerValue::kJoin));
   }
 }
@@ -60,6 +54,19 @@ void SetNameFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, const Dtk_
   if (!info) return;
   const Dtk_string name = key.IsEmpty() ? info->GetName() : GetTextAttribute(info, key);
   if (!name.IsEmpty()) record.GetOptPointerValue().SetName(name.ToUtf8());
+}
+
+ShaPtr<UGS::ATTRBT> MakeAttributeRecord(const Dtk_MetaData& attribute) {
+  const auto record = MakeShared<UGS::ATTRBT>();
+  record->strings4 = {attribute.GetTitle().ToUtf8(), attribute.GetValue().ToUtf8()};
+  return record;
+}
+
+std::vector<ShaPtr<UGS::ATTRBT>> MakeAttributeRecords(const Dtk_tab<Dtk_MetaDataPtr>& attributes) {
+  std::vector<ShaPtr<UGS::ATTRBT>> records;
+  for (const Dtk_MetaDataPtr& attribute : attributes)
+    records.push_back(MakeAttributeRecord(*attribute));
+  return records;
 }
 
 void SetUserAttributes(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& attributes,

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/BaseTypes/text/Dtk_string.h"
@@ -12,6 +13,7 @@
 namespace Dtk_Ugw {
 
 namespace UGS {
+struct ATTRBT;
 struct COLOR_table;
 struct RM_displayable_entity;
 struct RM_entity;
@@ -30,6 +32,10 @@ void SetDisplayFromInfo(UGS::RM_displayable_entity& record, const Dtk_InfoPtr& i
 
 // The name is the text under the key; without a key, that of the entity. An empty one is no name.
 void SetNameFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, const Dtk_string& key = "");
+
+// Title and value of user attributes, as format 45 holds them.
+ShaPtr<UGS::ATTRBT> MakeAttributeRecord(const Dtk_MetaData& attribute);
+std::vector<ShaPtr<UGS::ATTRBT>> MakeAttributeRecords(const Dtk_tab<Dtk_MetaDataPtr>& attributes);
 
 // Adds them, as texts. Format 45 has no categories.
 void SetUserAttributes(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& attributes,

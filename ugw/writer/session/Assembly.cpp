@@ -7,7 +7,8 @@
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "ugw/file/StandardBloc.h"
-#include "ugw/writer/WriterInterface.h"
+#include "ugw/writer/session/FinalizePart.h"
+#include "ugw/writer/session/SanitizePartName.h"
 
 namespace Dtk_Ugw {
 namespace {
@@ -156,7 +157,7 @@ std::unique_ptr<NewPart> Assembly::PopFinalized() {
   std::unique_ptr<NewPart> part = std::move(m_openParts.back().part);
   m_openParts.pop_back();
   const bool isFinalized =
-      part && m_saveQueue.Run(part->file.GetOutputPath(), [&] { return part->FinalizeForSave(); });
+      part && m_saveQueue.Run(part->file.GetOutputPath(), [&] { return FinalizeForSave(*part); });
   return isFinalized ? std::move(part) : nullptr;
 }
 

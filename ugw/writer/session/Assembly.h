@@ -1,37 +1,7 @@
 // The writer session: the open parts, one inside the other, and what became of the closed ones.
-//
-// How this folder works
-//
-//   WriterInterface   the host's calls. Each asks the Assembly for the current part and hands it on
-//                     to the function that takes the content in.
-//   Assembly          what goes beyond one part: PartRegistry (names and components), BlankParts
-//                     (read from seed/SeedPart), SaveQueue (threads and the first failure).
-//   NewPart           one part: its file, its FileAccum, the main objects of its blocks. Every
-//                     function below gets it, and nothing else of the session.
-//
-// While a part is open
-//   PartWriting       transmit data, through NxAttributes and SAnalyse, into a Parasolid block;
-//                     curves and points (Wire); work geometry; JT data
-//   FacetBodies       meshes, each face into a block
-//   AnnotationWriting callouts, into records at once
-//   ColourDefinitionFile, LayerData, ModelingPreferences
-//
-// When it is closed, its blocks are filled in this order, each by a BlocContent that holds the
-// NewPart. Records come first, since features and components link them.
-//   RmContent         application name
-//                     axis systems: WorkGeometry
-//                     bodies: SolidBodyRecords, FacetBodies; their sets: ModelReferenceSets
-//                     user attributes: RecordAttributes
-//                     layers: LayerData
-//                     curves and points: WireRecords
-//                     datum planes, axes and points: WorkGeometry
-//                     named sets: ReferenceSet
-//                     groups: GroupData
-//   CmContent         features, in the same files: axis systems, bodies (CmBodyRecords), curves and
-//                     points, datums
-//   AssemblyContent   components, from the part's entry in the registry
-// Then the FileAccum is emptied and the part goes to the SaveQueue. Only there do the records of
-// any block get their numbers and tags: a step above links a record, and never reads its tag.
+// It sees to what goes beyond one part: names and components (PartRegistry), empty parts
+// (BlankParts), threads and the first failure (SaveQueue). Whatever takes content in gets the
+// NewPart, and nothing else of the session.
 #pragma once
 
 #include <memory>

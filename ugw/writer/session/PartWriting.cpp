@@ -13,6 +13,7 @@
 #include "ugw/writer/bodies/FaceBodies.h"
 #include "ugw/writer/bodies/TransmitAttributes.h"
 #include "ugw/writer/part/RecordAttributes.h"
+#include "xt/writer/DtkParasolidWriter.h"
 
 namespace Dtk_Ugw {
 
@@ -25,53 +26,45 @@ int AddParasolidBuffer(NewPart& part, std::span<const std::byte> transmitData,
   return dtkNoError;
 }
 
-int RegisterParasolidBuffer(NewPart& part, std::span<const std::byte> transmitData,
-                            const Dtk_BodyPtr& source) {
-  if (!source) return dtkErrorNullPointer;
-  if (const int status = AddNXAttributesToTransmitBuffer(part, transmitData)) return status;
-  AttachZovuvizAttributes(part.accum.bodies.back(), *source);
-  return dtkNoError;
-}
-
-int RegisterParasolidFile(NewPart& part, const Dtk_string& path, const Dtk_BodyPtr& source) {
-  if (!source) return dtkErrorNullPointer;
-  if (const int status = AddNXAttributesToTransmitFile(part, path)) return status;
-  AttachZovuvizAttributes(part.accum.bodies.back(), *source);
-  return dtkNoError;
-}
-
 int WriteDtkBody(NewPart& part, const Dtk_BodyPtr& body) {
   if (!body) return dtkErrorNullPointer;
-  // Wires first: converting the faces may cut them.
   const int wires = body->HasWires() ? AddWire(part, body) : dtkNoError;
-  const int faces = body->HasFaces() ? AddFaces(part, body) : dtkNoError;
+  if (!NeedsTransmitData(*body)) return wires;
+  // A session may outlive another one, whose end took the writer along.
+  if (!Dtk_InternalXmtWriter::GetCurrentWriter()) DtkParasolidWriter::Register();
+  const int faces = AddFaces(part, body, *Dtk_InternalXmtWriter::GetCurrentWriter());
   return faces != dtkNoError ? faces : wires;
 }
 
 int AddWire(NewPart& part, const Dtk_BodyPtr& body) {
   if (!body) return dtkErrorNullPointer;
   const Dtk_Body::Wires found = body->GetWireCurvesAndPoints();
-  return part.accum.wires.emplace_back(found.curves, found.points, body->GetInfo()).Check();
+  const Wire& wire = part.accum.wires.emplace_back(found.curves, found.points, body->GetInfo());
+  const int status = wire.Check();
+  return status ? part.Refuse(status, "a curve has no end, or no form that a part can hold") : 0;
 }
 
 int AddWorkGeometry(NewPart& part, const Dtk_BodyPtr& body) {
-  if (!body || body->GetNumOpenShells() != 1) return dtkErrorNullPointer;
+  const auto refuse = [&] {
+    return part.Refuse(dtkErrorNullPointer, "work geometry is one plane, one line or one point");
+  };
+  if (!body || body->GetNumOpenShells() != 1) return refuse();
   const Dtk_ShellPtr shell = body->GetOpenShell(0).value;
   if (shell->GetNumWires() == 1) {
     const Dtk_tab<Dtk_EntityPtr> wire = shell->GetWireCurves(0).value;
-    if (wire.Count() != 1) return dtkErrorNullPointer;
+    if (wire.Count() != 1) return refuse();
     if (const auto line = Dtk_LinePtr::DynamicCastFrom(wire[0])) {
       part.accum.datumAxes.push_back({line, body->GetInfo(), nullptr});
     } else if (const auto point = Dtk_PointPtr::DynamicCastFrom(wire[0])) {
       part.accum.datumPoints.push_back({point, body->GetInfo(), nullptr});
     } else {
-      return dtkErrorNullPointer;
+      return refuse();
     }
     return dtkNoError;
   }
-  if (shell->GetNumFaces() != 1) return dtkErrorNullPointer;
+  if (shell->GetNumFaces() != 1) return refuse();
   const auto plane = Dtk_PlaneSurfacePtr::DynamicCastFrom(shell->GetFace(0)->face->GetSurface());
-  if (!plane) return dtkErrorNullPointer;
+  if (!plane) return refuse();
   part.accum.datumPlanes.push_back({plane, body->GetInfo(), nullptr});
   return dtkNoError;
 }

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "sources/util/Handles.h"
+#include "ugw/writer/bodies/TransmitAttributes.h"
 #include "ugw/writer/part/NewPart.h"
 
 namespace Dtk_Ugw {
@@ -17,10 +18,6 @@ namespace Dtk_Ugw {
 
 int AddParasolidBuffer(NewPart& part, std::span<const std::byte> transmitData,
                        const Dtk_InfoPtr& attributes);
-// Made from this body, with the ids of its faces and edges: their attributes come from there.
-int RegisterParasolidBuffer(NewPart& part, std::span<const std::byte> transmitData,
-                            const Dtk_BodyPtr& source);
-int RegisterParasolidFile(NewPart& part, const Dtk_string& path, const Dtk_BodyPtr& source);
 
 // --- Bodies of the model ---
 

@@ -1,6 +1,6 @@
-#include <string_view>
+#include "ugw/writer/session/SanitizePartName.h"
 
-#include "ugw/writer/WriterInterface.h"
+#include <string_view>
 
 namespace {
 

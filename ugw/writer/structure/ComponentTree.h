@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "ugw/writer/session/PartRegistry.h"
+#include "ugw/writer/part/PartEntry.h"
 
 namespace Dtk_Ugw {
 

@@ -1,6 +1,7 @@
 // The records of an assembly's components and configurations.
 #include <gmock/gmock.h>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "tests/ugw/om/RecordFields.h"
 #include "ugw/om/assembly/ComponentOrders.h"
 #include "ugw/om/assembly/Configurations.h"
@@ -10,7 +11,6 @@
 #include "ugw/om/assembly/PartReferences.h"
 #include "ugw/om/collections/Maps.h"
 #include "ugw/om/collections/Sets.h"
-#include "ugw/serial/Clock.h"
 
 namespace Dtk_Ugw::UGS {
 namespace {

@@ -1,10 +1,10 @@
 // The bytes that all records begin with, and those of what they carry among their optional values.
 #include <gtest/gtest.h>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "tests/ugw/om/RecordFields.h"
 #include "ugw/om/base/RootObject.h"
 #include "ugw/om/base/SmallBases.h"
-#include "ugw/serial/Clock.h"
 
 namespace Dtk_Ugw::UGS {
 namespace {

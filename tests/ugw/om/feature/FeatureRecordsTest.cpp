@@ -205,5 +205,13 @@ TEST_F(FeatureRecords, FieldsOfTheExpressions) {
   EXPECT_THAT(Referenced(part), ElementsAre(0, 1, 2, 3));
 }
 
+TEST_F(FeatureRecords, AnEntryOfTheGuidTableKeepsANumberThatNamesNoObject) {
+  CM_guid_table_elem entry;
+  entry.text = "A";
+  entry.number = 2355;
+  const std::string fields = Text(3, "A") + Ints({2355, 0, 0, 0, 0});
+  ExpectFields(entry, fields, fields);
+}
+
 }  // namespace
 }  // namespace Dtk_Ugw::UGS

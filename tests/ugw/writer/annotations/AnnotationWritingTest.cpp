@@ -354,7 +354,7 @@ TEST(AnnotationWriting, FontsAreFoundOrAddedToThoseOfTheSeed) {
     TestPart part(format);
     for (const auto& [name, place] : places) {
       Dtk_Text text;
-      text.style.font_name = name;
+      text.style.font.name = name;
       ASSERT_EQ(WriteAnnotation(*part, Callout(text, ArrowAt({}))), 0);
     }
     const SavedPart saved = part.Save();

@@ -403,4 +403,32 @@ TEST(TransmitInfos, FacesAndEdgesKnowWhatTheyWereMadeFrom) {
   }
 }
 
+TEST(MarkedTransmitData, StayAsTheyAreAndTellTheirMarks) {
+  TestPart first{60}, second{60};
+  ASSERT_EQ(AddNXAttributesToTransmitBuffer(*first, Pin()), 0);
+  ASSERT_EQ(AddNXAttributesToTransmitBuffer(*first, SketchedBox()), 0);
+  const Body& marked = first->accum.bodies.back();
+  XMT_Modifier graph(first->file.GetParasolidBlocs().back()->transmitData);
+  graph.RemoveAttributes(Parasolid::kFaceNumber.identifier);
+  graph.AddIntAttribute(graph.GetNodeRefField(1, "edge"), {Parasolid::kEdgeNumber, "00003600"},
+                        {marked.featureId, marked.featureId, 1, 77});
+  const Bytes data = graph.Save();
+
+  ASSERT_EQ(AddNXAttributesToTransmitBuffer(*second, data, NxMarks::kKeep), 0);
+  EXPECT_EQ(second->file.GetParasolidBlocs().back()->transmitData, data);
+  const Body& kept = second->accum.bodies.back();
+  EXPECT_EQ(std::tie(kept.featureId, kept.bodyReferenceId, kept.groupNodeId),
+            std::tie(marked.featureId, marked.bodyReferenceId, marked.groupNodeId));
+  EXPECT_EQ(kept.faces.back().faceNumber, 6);
+  EXPECT_EQ(kept.edges[0].edgeNumber, 77);
+  EXPECT_EQ(kept.edges[1].edgeNumber, 2);
+
+  EXPECT_EQ(AddNXAttributesToTransmitBuffer(*second, data, NxMarks::kKeep), dtkErrorNullPointer);
+  EXPECT_EQ(AddNXAttributesToTransmitBuffer(*second, Pin(), NxMarks::kKeep), dtkErrorNullPointer);
+  for (int i = 0; i < 2; ++i) ASSERT_EQ(AddNXAttributesToTransmitBuffer(*second, Pin()), 0);
+  std::set<int32_t> features;
+  for (const Body& body : second->accum.bodies) features.insert(body.featureId);
+  EXPECT_EQ(features.size(), 3u);
+}
+
 }  // namespace

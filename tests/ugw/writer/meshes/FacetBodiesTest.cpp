@@ -164,5 +164,17 @@ TEST(FacetBodies, DisplayComesFromTheFaceOrElseTheMesh) {
   EXPECT_EQ(records.back()->layer, 3);
 }
 
+TEST(FacetBodies, SeveralFacesMakeOneBody) {
+  TestPart part(60);
+  const Dtk_meshPtr box = MakeBox({3, 4, 5}, 3);
+  EXPECT_EQ(BuildFacetBody(*part, box, std::array<size_t, 2>{0, 3}), dtkErrorOutOfRange);
+  ASSERT_EQ(BuildFacetBody(*part, box, std::array<size_t, 3>{2, 0, 1}), 0);
+  const SavedPart saved = part.Save();
+  const auto bodies = MeshesOf(saved);
+  ASSERT_EQ(bodies.size(), 1u);
+  EXPECT_EQ(bodies[0]->pointCount, 8);
+  EXPECT_NEAR(SignedVolume(*bodies[0]), 60e-9, 1e-13);
+}
+
 }  // namespace
 }  // namespace Dtk_Ugw

@@ -13,6 +13,7 @@
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/writer/annotations/AnnotationSettings.h"
 #include "ugw/writer/annotations/AnnotationWriting.h"
+#include "ugw/writer/session/FinalizePart.h"
 
 namespace Dtk_Ugw {
 namespace {
@@ -117,7 +118,7 @@ INSTANTIATE_TEST_SUITE_P(Formats, PartWithEverything, testing::Values(45, 60));
 
 // A link to an object that no record lists is written as none, and reads back without a word.
 TEST_P(PartWithEverything, LosesNoLink) {
-  ASSERT_EQ(part->FinalizeForSave(), 0);
+  ASSERT_EQ(FinalizeForSave(*part), 0);
   for (const auto& block : part->file.GetBlocs()) block->ArrangeObjects();
   size_t links = 0;
   for (const auto& block : part->file.GetBlocs()) {

@@ -5,6 +5,7 @@
 
 #include <set>
 
+#include "sources/util/BaseTypes/Clock.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/ugw/file/ContainerReader.h"
 #include "tests/ugw/writer/StoredValues.h"
@@ -18,7 +19,6 @@
 #include "ugw/om/solid/SolidRecords.h"
 #include "ugw/om/view/Camera.h"
 #include "ugw/om/view/Views.h"
-#include "ugw/serial/Clock.h"
 
 namespace Dtk_Ugw {
 namespace {

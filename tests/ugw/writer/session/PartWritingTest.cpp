@@ -26,21 +26,21 @@ TEST(PartWriting, BodiesOfTheModel) {
     const char* name;
     Dtk_BodyPtr body;
     int answer;
-    size_t lines, points;  // in the file afterwards
+    size_t lines, points, solids;  // in the file afterwards
   };
-  const std::vector<Case> cases = {{"curves", WireBody({kLine, kLine}), 0, 2, 0},
-                                   {"a point", PointBody(), 0, 0, 1},
-                                   {"faces", MakeBlock({1, 2, 3}), dtkErrorNotYetImplemented, 0, 0},
-                                   {"faces and curves", mixed, dtkErrorNotYetImplemented, 2, 0},
-                                   {"neither", Dtk_Body::Create(), 0, 0, 0},
-                                   {"no body", nullptr, dtkErrorNullPointer, 0, 0}};
+  const std::vector<Case> cases = {{"curves", WireBody({kLine, kLine}), 0, 2, 0, 0},
+                                   {"a point", PointBody(), 0, 0, 1, 0},
+                                   {"faces", MakeBlock({1, 2, 3}), 0, 0, 0, 1},
+                                   {"faces and curves", mixed, 0, 2, 0, 1},
+                                   {"neither", Dtk_Body::Create(), 0, 0, 0, 0},
+                                   {"no body", nullptr, dtkErrorNullPointer, 0, 0, 0}};
   const size_t pointsOfSeed = TestPart().Save().Listed(PartList::kPoints).size();
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     TestPart part;
     EXPECT_EQ(WriteDtkBody(*part, c.body), c.answer);
     const SavedPart saved = part.Save();
-    EXPECT_TRUE(saved.GetFile().GetParasolidBlocs().empty());
+    EXPECT_EQ(saved.GetFile().GetParasolidBlocs().size(), c.solids);
     EXPECT_EQ(saved.Listed(PartList::kLines).size(), c.lines);
     EXPECT_EQ(saved.Listed(PartList::kPoints).size(), pointsOfSeed + c.points);
   }

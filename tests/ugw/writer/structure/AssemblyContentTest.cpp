@@ -60,7 +60,7 @@ struct AssemblyFiles : testing::TestWithParam<int> {
     ShaPtr<Serializable> target = link.Target();
     if (const auto node = DynamicCast<Tail2>(target)) {
       const auto file = files.find(std::string(node->assocFile->GetFileName()));
-      if (file == files.end() || node->assocFile->GetBlockKey() != "O") return nullptr;
+      if (file == files.end() || node->assocFile->GetBlocKey() != "O") return nullptr;
       target = file->second.Block(BlocType::kOCC).FindObjectByTag(node->object->GetTag());
     }
     return DynamicCast<T>(target);
