@@ -28,6 +28,11 @@ class ZEK_API EventManager {
 
 class Universe;          // the host's other models; nothing here reads them
 class ParameterUtility;  // the host's parameters; nothing here reads them
+// What a host may hand to consumers that keep a journal or work from snapshots.
+class AnalyticsWorkdata;
+class EntityAttributes;
+class SnapshotStream;
+class TranslationListener;
 
 enum ConsumptionReturnTypeEnum { kNotConsumed = 0, kConsumed = 1 };
 
@@ -61,6 +66,19 @@ class ZEK_API IConsumer {
   virtual ConsumptionReturnTypeEnum Consume(const IWorkPoint*) { return kConsumed; }
   virtual ConsumptionReturnTypeEnum Consume(const IAnnotationCallout*) { return kConsumed; }
   virtual ConsumptionReturnTypeEnum Consume(const IEntity*) { return kConsumed; }  // all others
+
+  // Hooks of hosts that watch a translation, repeat it or continue an earlier one.
+  virtual TranslationListener* TranslationEventListener() { return nullptr; }
+  virtual AnalyticsWorkdata* WorkdataForAnalytics() { return nullptr; }
+  virtual void WorkflowId(const UTF8String&) {}
+  virtual void Consume(const UTF8String&, const EntityAttributes&) {}
+  virtual ConsumptionReturnTypeEnum Consume(const SnapshotStream*) { return kConsumed; }
+  virtual void EndContainerObjectConsume(const UTF8String&) const {}
+  virtual const SnapshotStream* PreviousSnapshot() const { return nullptr; }
+  virtual void Delete(const UTF8String&) {}  // an entity of the previous snapshot, by its id
+  virtual IdSet ExcludedOccurrencePathCollection() const { return {}; }
+  virtual UTF8String SerializedJournalString() const { return {}; }
+  virtual void ParseSerializedJournalString(const UTF8String&) {}
 };
 
 }  // namespace ZEK

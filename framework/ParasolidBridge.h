@@ -50,11 +50,18 @@ class ZEK_API ParasolidBridgeBodyExporter {
                               ParasolidBridgeGeometryRepairLevelEnum, const EventManager*)
       : body_(body) {}
 
+  // Whether a kernel marks the body with its colour, and its faces in its place.
+  void SetWantBodyColor(bool want) { wantsBodyColor_ = want; }
+  void SetWantDowngradeBodyColorToFace(bool want) { wantsColorOnFaces_ = want; }
+  bool WantBodyColor() const { return wantsBodyColor_; }
+  bool WantDowngradeBodyColorToFace() const { return wantsColorOnFaces_; }
+
   // The tags of the Parasolid bodies; none when the body can't be exported.
   std::vector<int> ExportBody() const;
 
  private:
   const IBrep& body_;
+  bool wantsBodyColor_ = true, wantsColorOnFaces_ = true;
 };
 
 // One piece of transmit data, with the next one behind it.

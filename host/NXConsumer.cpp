@@ -1,6 +1,7 @@
 #include "host/NXConsumer.h"
 
-#include "framework/Exceptions.h"
+#include "host/legacy/NXConsumerCCEImpl.h"
+#include "host/legacy/toolkit/WriterToolkit.h"
 #include "host/zovuviz/NXConsumerDTKImpl.h"
 
 namespace ZEK {
@@ -9,7 +10,9 @@ namespace {
 std::unique_ptr<NXConsumerImpl> CreateBackEnd(const UTF16String& outputPath,
                                               const NXConsumerOptions& options) {
   if (NXConsumerOptions::UseLegacyToolkit()) {
-    throw GeneralException("This NX writer was built without the legacy toolkit.");
+    const auto losses = std::make_shared<LossReport>();
+    return std::make_unique<NXConsumerCCEImpl>(outputPath, options,
+                                               std::make_unique<WriterToolkit>(losses), losses);
   }
   return std::make_unique<NXConsumerDTKImpl>(outputPath, options);
 }
@@ -19,7 +22,9 @@ ConsumptionReturnTypeEnum Answer(bool isConsumed) { return isConsumed ? kConsume
 }  // namespace
 
 NXConsumer::NXConsumer(const UTF16String& outputPath, const NXConsumerOptions* options)
-    : backEnd_(CreateBackEnd(outputPath, *options)) {}
+    : NXConsumer(CreateBackEnd(outputPath, *options)) {}
+
+NXConsumer::NXConsumer(std::unique_ptr<NXConsumerImpl> backEnd) : backEnd_(std::move(backEnd)) {}
 
 NXConsumer::~NXConsumer() = default;
 

@@ -22,6 +22,7 @@ class NXPW_API NXConsumer : public IConsumer {
  public:
   // The options are not copied: they outlive the consumer.
   NXConsumer(const UTF16String& outputPath, const NXConsumerOptions* options);
+  explicit NXConsumer(std::unique_ptr<NXConsumerImpl> backEnd);
   ~NXConsumer() override;
 
   IdSet SupportedExtensions() const override;
@@ -30,7 +31,7 @@ class NXPW_API NXConsumer : public IConsumer {
   void BeginProcess(const EventManager* events, const Universe*, ParameterUtility*) override;
   void EndProcess() override;
 
-  using IConsumer::Consume;  // the kinds that are not taken
+  using IConsumer::Consume;  // the kinds that are not taken; the hooks too stay as they are
   ConsumptionReturnTypeEnum Consume(const IPart* part) override;
   ConsumptionReturnTypeEnum Consume(const IAssembly* assembly) override;
   ConsumptionReturnTypeEnum Consume(const IInstance* instance) override;

@@ -54,8 +54,13 @@ int WriteContent(const ZEKJTMeshBufferWrapper& mesh) {
 }  // namespace
 
 void ZEKParaSolidBufferWrapper::Release::operator()(PS_MEMORY_block_s* head) const {
-  ParasolidBridgePSComponent::PS_MEMORY_block_f(head);
+  freeRecords(head);
   delete head;
+}
+
+void NXDTKSetName(Dtk_Info& info, std::u16string_view name) {
+  info.SetName(name);
+  info.AddAttribute("NXNAME", Dtk_Val(Dtk_string(name)));
 }
 
 Dtk_Info& NXDTKGeometryProxy::Info() {

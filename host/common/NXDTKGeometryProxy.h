@@ -22,9 +22,11 @@ struct ZEKGeometryBufferWrapper {
 // back to the bridge in the end.
 struct ZEKParaSolidBufferWrapper : ZEKGeometryBufferWrapper {
   struct Release {
+    void (*freeRecords)(PS_MEMORY_block_s*);
     void operator()(PS_MEMORY_block_s* head) const;
   };
-  std::unique_ptr<PS_MEMORY_block_s, Release> records{new PS_MEMORY_block_s};
+  std::unique_ptr<PS_MEMORY_block_s, Release> records{
+      new PS_MEMORY_block_s, {&ParasolidBridgePSComponent::PS_MEMORY_block_f}};
 };
 
 struct ZEKJTMeshBufferWrapper : ZEKGeometryBufferWrapper {
@@ -50,6 +52,9 @@ class NXDTKGeometryProxy {
  private:
   Content content_;
 };
+
+// Under both keys that the writer looks for.
+void NXDTKSetName(Dtk_Info& info, std::u16string_view name);
 
 using NXDTKGeometryProxyPtr = std::shared_ptr<NXDTKGeometryProxy>;
 using NXDTKGeometryProxyList = std::vector<NXDTKGeometryProxyPtr>;  // without null pointers

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <string_view>
 
+#include "host/common/Utf8Text.h"
 #include "ugw/writer/WriterInterface.h"
 
 namespace ZEK {
@@ -29,13 +30,6 @@ bool IsDeviceName(const UTF8String& name) {
   if (upper == "CON" || upper == "PRN" || upper == "AUX" || upper == "NUL") return true;
   return upper.size() == 4 && (upper.starts_with("COM") || upper.starts_with("LPT")) &&
          upper[3] >= '1' && upper[3] <= '9';
-}
-
-void CutBetweenCharacters(std::string& utf8, size_t maxLength) {
-  if (utf8.size() <= maxLength) return;
-  const auto continuesCharacter = [](char byte) { return (byte & 0xC0) == 0x80; };
-  while (continuesCharacter(utf8[maxLength])) --maxLength;
-  utf8.resize(maxLength);
 }
 
 bool EndsInFileName(const UTF8String& path) {

@@ -1,5 +1,7 @@
 #include "host/common/ZovuvizApiGuard.h"
 
+#include <memory>
+
 #include "framework/Exceptions.h"
 #include "framework/IOUtil.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
@@ -20,32 +22,33 @@ class TemporaryFolder {
   const UTF8String path_ = IOUtil::ZEKTempFolderPath();
 };
 
-class Session {
- public:
-  Session() {
-    if (Dtk_API::StartAPI(folder_.Path().Value()) != dtkNoError) {
+unsigned users = 0;
+std::unique_ptr<TemporaryFolder> folderOfScope;  // when a scope was the first user
+
+}  // namespace
+
+void NXDTKStartZovuvizApi(const UTF8String& workFolder) {
+  if (users == 0) {
+    if (Dtk_API::StartAPI(workFolder.Value()) != dtkNoError) {
       constexpr const char* kMessage = "Cannot Start Zovuviz API";
       AssertOption::ReportFailure(kMessage);
       throw kMessage;
     }
     Dtk_API::GetAPI()->EditConfiguration().DRAW = 1;
   }
-  ~Session() { Dtk_API::StopAPI(true); }
-  Session(const Session&) = delete;
-  Session& operator=(const Session&) = delete;
+  ++users;
+}
 
- private:
-  const TemporaryFolder folder_;  // the session's files go before it does
-};
+void NXDTKStopZovuvizApi() {
+  if (users == 0 || --users > 0) return;
+  Dtk_API::StopAPI(true);
+  folderOfScope.reset();
+}
 
-std::weak_ptr<const void> running;
-
-}  // namespace
-
-NXDTKZovuvizApiScope::NXDTKZovuvizApiScope() : session_(running.lock()) {
-  if (session_) return;
-  session_ = std::make_shared<const Session>();
-  running = session_;
+NXDTKZovuvizApiScope::NXDTKZovuvizApiScope() {
+  auto folder = std::make_unique<TemporaryFolder>();
+  NXDTKStartZovuvizApi(folder->Path());
+  if (users == 1) folderOfScope = std::move(folder);
 }
 
 }  // namespace ZEK

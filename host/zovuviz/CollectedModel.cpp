@@ -1,11 +1,9 @@
 #include "host/zovuviz/CollectedModel.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "framework/Exceptions.h"
 #include "host/zovuviz/NXDTKComponentExporter.h"
-#include "sources/util/BaseTypes/text/Messages.h"
 
 namespace ZEK {
 namespace {
@@ -30,17 +28,6 @@ CollectedModel::CollectedModel(const UTF8String& outputPath, const NXConsumerOpt
     : options_(options), settings_(options), fileNames_(outputPath), events_(&kSilent) {}
 
 CollectedModel::~CollectedModel() = default;
-
-void CollectedModel::ReportLoss(const UTF8String& name, const UTF8String& reason) {
-  hasLosses_ = true;
-  const std::string message = (name.IsEmpty() ? "(unnamed)" : name.Value()) + ": " + reason.Value();
-  AssertOption::ReportFailure(message);
-  dtk_ReportMessage(message, "NXConsumer");
-}
-
-void CollectedModel::ReportLoss(const IEntity& entity, const UTF8String& reason) {
-  ReportLoss(entity.Name().IsEmpty() ? entity.Id() : UTF8String(entity.Name()), reason);
-}
 
 void CollectedModel::AddGeometryProxies(const UTF8String& id, NXDTKGeometryProxyList proxies) {
   Register(geometry_, id.Value(), std::move(proxies));
@@ -82,18 +69,14 @@ const NXDTKInstance* CollectedModel::InstanceRecord(const UTF8String& id) const 
 
 void CollectedModel::CheckIsNoComponent(const IContainer& parent, const UTF8String& childId) {
   if (InstanceRecord(childId) || ComponentExporter(childId)) {
-    ReportLoss(parent, "holds a component other than by an instance directly in an assembly");
+    ReportLoss(parent, kComponentOutOfPlace);
   }
 }
 
 void CollectedModel::UpdateTolerances(const IBrep& body) {
-  constexpr double kUsualAngle = 0.05, kLeastAngle = 0.0001, kGreatestAngle = 0.5;
   const double distance = body.DistanceTolerance();
   if (!tolerances_.distance && distance != 0) tolerances_.distance = distance;
-  const double angle = body.AngleTolerance();
-  if (!tolerances_.angle) {
-    tolerances_.angle = angle == 0 ? kUsualAngle : std::clamp(angle, kLeastAngle, kGreatestAngle);
-  }
+  if (!tolerances_.angle) tolerances_.angle = NXDTKAngleTolerance(body.AngleTolerance());
 }
 
 ModelingTolerances CollectedModel::TakeTolerances() { return std::exchange(tolerances_, {}); }

@@ -4,7 +4,6 @@
 
 #include <map>
 #include <memory>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -14,9 +13,11 @@
 #include "framework/IConsumer.h"
 #include "framework/ParasolidBridge.h"
 #include "host/NXConsumerOptions.h"
+#include "host/common/LossReport.h"
 #include "host/common/NXDTKGeometryProxy.h"
 #include "host/common/PartFileNames.h"
 #include "host/common/PartFileSettings.h"
+#include "host/common/WriterCalls.h"
 #include "host/zovuviz/NXDTKGroup.h"
 #include "host/zovuviz/NXDTKInstance.h"
 
@@ -24,16 +25,10 @@ namespace ZEK {
 
 class NXDTKComponentExporter;
 
-// Modelling tolerances of a part. What isn't set is left to the writer.
-struct ModelingTolerances {
-  std::optional<double> distance;
-  std::optional<double> angle;
-};
-
 // Objects are kept under the id of the entity that they come from, until the model goes. A second
 // one under the same id is dropped. References and pointers to them stay good; a look-up answers
 // null when there is none.
-class CollectedModel {
+class CollectedModel : public LossReport {
  public:
   // The options outlive the model.
   CollectedModel(const UTF8String& outputPath, const NXConsumerOptions& options);
@@ -46,12 +41,6 @@ class CollectedModel {
   // Takes progress to the host; silent until the host has said where to.
   const EventManager& Events() const { return *events_; }
   void SetEvents(const EventManager& events) { events_ = &events; }
-
-  // For whatever can't be saved: goes into the log and to the failed checks, and lets the save
-  // count as incomplete. The rest is saved all the same.
-  void ReportLoss(const UTF8String& name, const UTF8String& reason);
-  void ReportLoss(const IEntity& entity, const UTF8String& reason);
-  bool HasLosses() const { return hasLosses_; }
 
   // --- Geometry; a geometric set has that of its content ---
   void AddGeometryProxies(const UTF8String& id, NXDTKGeometryProxyList proxies);
@@ -93,7 +82,6 @@ class CollectedModel {
   const PartFileSettings settings_;
   PartFileNames fileNames_;
   const EventManager* events_;
-  bool hasLosses_ = false;
   Registry<NXDTKGeometryProxyList> geometry_;
   std::unordered_set<std::string> geometricSets_;
   std::map<UTF8String, NXDTKGroup> groups_;  // in the order in which their members name them

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "framework/JtLibrary.h"
+#include "host/common/FrameworkGeometry.h"
 #include "sources/util/entities/Dtk_Info.h"
 
 namespace ZEK {
@@ -14,11 +15,7 @@ NXDTKEntityAttributes::NXDTKEntityAttributes(const IPolygonMesh& mesh)
 
 void NXDTKApplyEntityAttributes(Dtk_Info& info, const NXDTKEntityAttributes& attributes,
                                 const ParasolidBridgeRenderStyleCache& styles) {
-  if (!attributes.name.IsEmpty()) {
-    const Dtk_string name(attributes.name.Value());
-    info.SetName(name);
-    info.AddAttribute("NXNAME", Dtk_Val(name));
-  }
+  if (!attributes.name.IsEmpty()) NXDTKSetName(info, attributes.name.Value());
   info.SetBlankedStatus(attributes.isBlanked);
   NXDTKApplyRenderStyleColor(info, attributes.renderStyles, styles);
 }
@@ -33,11 +30,6 @@ void NXDTKApplyRenderStyleColor(Dtk_Info& info, const IdSet& renderStyles,
 void NXDTKApplyRenderStyleColorIfUndefined(Dtk_Info& info, const IdSet& renderStyles,
                                            const ParasolidBridgeRenderStyleCache& styles) {
   if (info.GetColor().red < 0) NXDTKApplyRenderStyleColor(info, renderStyles, styles);
-}
-
-Dtk_RGB NXDTKMakeColor(const RGBColor& colour) {
-  const Color whole(colour);
-  return {whole.Red(), whole.Green(), whole.Blue()};
 }
 
 }  // namespace ZEK

@@ -5,10 +5,8 @@
 #include <utility>
 
 #include "framework/IEntity.h"
-#include "framework/Maths.h"
 #include "framework/ParasolidBridge.h"
 #include "host/common/NXDTKGeometryProxy.h"
-#include "sources/util/BaseTypes/values/Dtk_RGB.h"
 
 namespace ZEK {
 
@@ -40,7 +38,5 @@ void NXDTKApplyRenderStyleColor(Dtk_Info& info, const IdSet& renderStyles,
                                 const ParasolidBridgeRenderStyleCache& styles);
 void NXDTKApplyRenderStyleColorIfUndefined(Dtk_Info& info, const IdSet& renderStyles,
                                            const ParasolidBridgeRenderStyleCache& styles);
-
-Dtk_RGB NXDTKMakeColor(const RGBColor& colour);
 
 }  // namespace ZEK

@@ -5,15 +5,13 @@
 namespace ZEK {
 namespace {
 
-constexpr int kWorkLayer = 1;  // of all parts; it can always be seen
-
 class LayerAssignment {
  public:
   explicit LayerAssignment(CollectedModel& model) : model_(model) {}
 
   void AddNumbered(const ILayer& layer) {
     const int number = NXDTKNormalizeLayer(layer.Number());
-    if (layer.IsVisible()) Show(number, true);
+    if (layer.IsVisible()) states_.Show(number, true);
     for (const UTF8String& member : layer.Members()) {
       if (MoveGeometry(member, number)) isUsed_[number] = true;
       if (NXDTKGroup* group = model_.Group(member)) group->info->SetLayer(number);
@@ -24,20 +22,13 @@ class LayerAssignment {
     const int number = LastFreeLayer();
     bool hasGeometry = false;
     for (const UTF8String& member : layer.Members()) hasGeometry |= MoveGeometry(member, number);
-    const bool isSharedAndSeen = isUsed_[number] && states_.visible[number];
-    if (hasGeometry) Show(number, layer.IsVisible() || isSharedAndSeen);
+    const bool isSharedAndSeen = isUsed_[number] && states_.selectable[number];
+    if (hasGeometry) states_.Show(number, layer.IsVisible() || isSharedAndSeen);
   }
 
-  LayerStates Finish() {
-    states_.visible[kWorkLayer] = 1;
-    return states_;
-  }
+  const LayerStates& States() const { return states_; }
 
  private:
-  void Show(int number, bool isVisible) {
-    states_.visible[number] = states_.selectable[number] = isVisible;
-  }
-
   // Whether there is any.
   bool MoveGeometry(const UTF8String& member, int number) {
     if (model_.IsGeometricSet(member)) return false;  // its members say for themselves
@@ -54,7 +45,7 @@ class LayerAssignment {
   }
 
   CollectedModel& model_;
-  LayerStates states_{Dtk_tab<int32_t>(kLastLayer + 1), Dtk_tab<int32_t>(kLastLayer + 1)};
+  LayerStates states_;
   Dtk_tab<char> isUsed_ = Dtk_tab<char>(kLastLayer + 1);
 };
 
@@ -71,7 +62,7 @@ LayerStates NXDTKAssignLayers(CollectedModel& model) {
     }
   }
   if (unnumbered) assignment.AddUnnumbered(*unnumbered);
-  return assignment.Finish();
+  return assignment.States();
 }
 
 }  // namespace ZEK

@@ -1,7 +1,6 @@
 #include "host/zovuviz/NXConsumerDTKImpl.h"
 
-#include "framework/Exceptions.h"
-#include "framework/JtLibrary.h"
+#include "host/common/FrameworkSessions.h"
 #include "host/common/RequestedServices.h"
 #include "host/common/StorableNumbers.h"
 #include "host/common/ZovuvizApiGuard.h"
@@ -19,21 +18,6 @@
 
 namespace ZEK {
 namespace {
-
-struct ParasolidSession {
-  ParasolidSession() {
-    if (ParasolidBridgeSession::Start()) return;
-    constexpr const char* kMessage = "Fail starting the parasolid session.";
-    AssertOption::ReportFailure(kMessage);
-    throw GeneralException(kMessage);
-  }
-  ~ParasolidSession() { ParasolidBridgeSession::Stop(); }
-};
-
-struct JtSession {
-  JtSession() { JTUtilSession::InitToolkit(); }
-  ~JtSession() { JTUtilSession::FiniToolkit(); }
-};
 
 // Reports the loss of an entity that isn't.
 template <class Entity>
@@ -55,8 +39,7 @@ bool Collect(CollectedModel& model, const Entity* entity) {
 
 // Started in this order and stopped backwards.
 struct NXConsumerDTKImpl::Sessions {
-  ParasolidSession parasolid;
-  JtSession jt;
+  FrameworkSessions framework;
   NXDTKZovuvizApiScope api;
 };
 

@@ -3,7 +3,6 @@
 //
 // How this folder works
 //
-//   NXConsumer        what a host uses, with NXConsumerOptions. It hands every call to a back end.
 //   CollectedModel    what has come so far, by the ids of the entities, and what was lost.
 //
 // While entities come

@@ -1,65 +1,30 @@
 #include "host/zovuviz/NXDTKBrepExporter.h"
 
+#include "host/common/BodyForms.h"
 #include "host/zovuviz/EntityAttributes.h"
 #include "host/zovuviz/NXDTKCurveExporter.h"
 
 namespace ZEK {
-namespace {
-
-enum class Form { kNone, kParasolid, kEdges };
-
-Form FormOf(BodyContent content) {
-  switch (content) {
-    case BodyContent::kSolids:
-    case BodyContent::kSheets:
-    case BodyContent::kSolidsAndSheets:
-      return Form::kParasolid;
-    case BodyContent::kWires:
-      return Form::kEdges;
-    case BodyContent::kNone:
-      break;
-  }
-  return Form::kNone;
-}
-
-Form FormOf(const IBrep& body) {
-  switch (body.Kind()) {
-    case BodyKind::kSolid:
-    case BodyKind::kSheet:
-    case BodyKind::kSolids:
-    case BodyKind::kSheets:
-      return Form::kParasolid;
-    case BodyKind::kWire:
-    case BodyKind::kWires:
-      return body.ParasolidBodies().empty() ? Form::kEdges : Form::kParasolid;
-    case BodyKind::kUnknown:
-      break;
-  }
-  return FormOf(body.Content());
-}
-
-}  // namespace
 
 NXDTKGeometryProxyList NXDTKBrepExporter::Export() const {
   switch (FormOf(body_)) {
-    case Form::kParasolid:
+    case BodyForm::kParasolid:
       return ExportParasolidBodies();
-    case Form::kEdges:
-      return ExportEdges();
-    case Form::kNone:
+    case BodyForm::kEdges: {
+      const bool hasData = body_.Kind() != BodyKind::kUnknown && !body_.ParasolidBodies().empty();
+      return hasData ? ExportParasolidBodies() : ExportEdges();
+    }
+    case BodyForm::kNone:
       break;
   }
-  model_.ReportLoss(body_, "a body of unknown kind");
+  model_.ReportLoss(body_, kUnknownBody);
   return {};
 }
 
 NXDTKGeometryProxyList NXDTKBrepExporter::ExportParasolidBodies() const {
-  const NXConsumerOptions& options = model_.Options();
-  const ParasolidBridgeBodyExporter bridge(body_, model_.RenderStyles(),
-                                           options.ParasolidRepairType(),
-                                           options.ParasolidRepairLevel(), &model_.Events());
-  const std::vector<int> bodies = bridge.ExportBody();
-  if (bodies.empty()) model_.ReportLoss(body_, "a body that can't be turned into a Parasolid body");
+  const std::vector<int> bodies =
+      ExportThroughBridge(body_, model_.RenderStyles(), model_.Options(), &model_.Events());
+  if (bodies.empty()) model_.ReportLoss(body_, kNoParasolidBody);
 
   const int version = model_.Settings().transmitVersion;
   NXDTKGeometryProxyList proxies;
@@ -79,7 +44,7 @@ NXDTKGeometryProxyList NXDTKBrepExporter::ExportParasolidBodies() const {
 }
 
 NXDTKGeometryProxyList NXDTKBrepExporter::ExportEdges() const {
-  if (body_.Edges().empty()) model_.ReportLoss(body_, "a wire body without edges");
+  if (body_.Edges().empty()) model_.ReportLoss(body_, kNoEdges);
   return NXDTKCurveExporter(model_, body_).Export(body_.Edges());
 }
 

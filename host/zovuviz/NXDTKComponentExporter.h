@@ -1,7 +1,6 @@
 // What one part or assembly puts into its part file.
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "framework/Components.h"
@@ -37,8 +36,6 @@ class NXDTKComponentExporter {
   std::vector<const NXDTKInstance*> instances_;
 
  private:
-  void WritePreference(const char* title, const std::optional<double>& value) const;
-
   const IComponent& component_;
   const UTF8String filePath_;
   const UTF8String fileName_;

@@ -5,9 +5,7 @@
 namespace ZEK {
 
 NXDTKGroup::NXDTKGroup(const CollectedModel& model, const IGeometricSet& set)
-    : name(set.Name().Value()), info(Dtk_Info::Create()) {
-  name.replace(u'\\', u'_');
-  SetPath("");
+    : GroupPath(std::u16string_view(set.Name().Value())) {
   info->SetBlankedStatus(!set.IsVisible());
   for (size_t i = 0; i < set.ChildCount(); ++i) {
     const UTF8String& id = set.ChildAt(i);
@@ -17,11 +15,6 @@ NXDTKGroup::NXDTKGroup(const CollectedModel& model, const IGeometricSet& set)
       subsets.insert(id);
     }
   }
-}
-
-void NXDTKGroup::SetPath(const Dtk_string& outerPath) {
-  path = name.IsEmpty() ? outerPath : outerPath + name + "\\";
-  info->AddAttribute("NXGROUPS", path);
 }
 
 void NXDTKGroup::Propagate(CollectedModel& model) {
@@ -34,7 +27,7 @@ void NXDTKGroup::Propagate(CollectedModel& model) {
   for (const UTF8String& id : subsets) {
     NXDTKGroup& subset = *model.Group(id);
     if (isBlanked) subset.info->SetBlankedStatus(isBlanked);
-    subset.SetPath(path);
+    subset.SetOuterPath(path);
     subset.Propagate(model);
   }
 }

@@ -10,9 +10,6 @@ namespace ZEK {
 struct NXDTKInstance {
   explicit NXDTKInstance(const IInstance& instance);
 
-  // Whether the placement only turns and moves: part files hold no other.
-  bool IsRigid() const;
-
   Dtk_transfo placement;
   Dtk_InfoPtr info;  // carries the instance's name
   UTF8String componentId;

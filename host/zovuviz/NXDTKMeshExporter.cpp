@@ -1,97 +1,14 @@
 #include "host/zovuviz/NXDTKMeshExporter.h"
 
-#include <algorithm>
-#include <numeric>
-
-#include "host/common/FrameworkGeometry.h"
-#include "host/common/StorableNumbers.h"
+#include "host/common/ModelMeshes.h"
 #include "host/zovuviz/EntityAttributes.h"
-#include "sources/util/mesh/Dtk_mesh_face.h"
 
 namespace ZEK {
-namespace {
-
-using PolygonSets = std::vector<const PolygonSet*>;
-
-bool AreBelow(size_t count, const std::vector<uint32_t>& indices) {
-  return std::ranges::all_of(indices, [count](uint32_t index) { return index < count; });
-}
-
-bool HasNormals(const IPolygonMesh& mesh, const PolygonSet& set) {
-  return !set.normalIndices.empty() && !mesh.Normals().empty();
-}
-
-bool IsUsable(const IPolygonMesh& mesh, const PolygonSet& set) {
-  if (set.vertexIndices.size() % 3 != 0) return false;
-  if (!AreBelow(mesh.Vertices().size(), set.vertexIndices)) return false;
-  return !HasNormals(mesh, set) || (set.normalIndices.size() == set.vertexIndices.size() &&
-                                    AreBelow(mesh.Normals().size(), set.normalIndices));
-}
-
-// That of the triangle where the set has none, or one that is undefined.
-Dtk_dir NormalAt(const IPolygonMesh& mesh, const PolygonSet& set, size_t corner) {
-  if (HasNormals(mesh, set)) {
-    const Vector given = MathUtil::Normalize(mesh.Normals()[set.normalIndices[corner]]);
-    if (IsStorable(given)) return NXDTKMakeDirection(given);
-  }
-  const uint32_t* triangle = &set.vertexIndices[corner - corner % 3];
-  const auto at = [&](size_t i) { return NXDTKMakePoint(mesh.Vertices()[triangle[i]]); };
-  return (at(1) - at(0)).CrossProduct(at(2) - at(0)).GetNormalized();
-}
-
-// All positions once, for the triangles to share.
-Dtk_meshPtr MakeMesh(const IPolygonMesh& mesh, const PolygonSets& sets) {
-  Dtk_MeshVertexData vertices;
-  vertices.positions.Reserve(mesh.Vertices().size());
-  for (const Position& vertex : mesh.Vertices()) {
-    vertices.positions.PushBack(NXDTKMakePoint(vertex));
-  }
-  Dtk_IndexTab corners;
-  for (const PolygonSet* set : sets) corners.Append(Dtk_IndexTab(set->vertexIndices));
-
-  const Dtk_meshPtr made = Dtk_mesh::Create(kPosition | kDoublePositions);
-  made->AddMeshFace()->AddTrianglesWithVertices(corners, vertices);
-  return made;
-}
-
-// Each corner is a vertex of its own.
-Dtk_meshPtr MakeMeshWithNormals(const IPolygonMesh& mesh, const PolygonSets& sets) {
-  Dtk_MeshVertexData vertices;
-  for (const PolygonSet* set : sets) {
-    for (size_t i = 0; i < set->vertexIndices.size(); ++i) {
-      vertices.positions.PushBack(NXDTKMakePoint(mesh.Vertices()[set->vertexIndices[i]]));
-      vertices.normals.PushBack(NormalAt(mesh, *set, i));
-    }
-  }
-  Dtk_IndexTab corners(vertices.positions.Count());
-  std::iota(corners.begin(), corners.end(), 0u);
-
-  const Dtk_meshPtr made = Dtk_mesh::Create(kPosition | kDoublePositions | kNormal);
-  made->AddMeshFace()->AddTrianglesWithVertices(corners, vertices);
-  return made;
-}
-
-}  // namespace
 
 NXDTKGeometryProxyPtr NXDTKMeshExporter::Export() const {
-  const PolygonSets sets = UsableSets();
-  const bool hasNormals =
-      std::ranges::any_of(sets, [this](const PolygonSet* set) { return HasNormals(mesh_, *set); });
-  return NXDTKMakeProxy(hasNormals ? MakeMeshWithNormals(mesh_, sets) : MakeMesh(mesh_, sets),
-                        NXDTKEntityAttributes(mesh_), model_.RenderStyles());
-}
-
-std::vector<const PolygonSet*> NXDTKMeshExporter::UsableSets() const {
-  PolygonSets sets;
-  for (const PolygonSet& set : mesh_.PolygonSets()) {
-    if (set.vertexIndices.empty()) continue;
-    if (IsUsable(mesh_, set)) {
-      sets.push_back(&set);
-    } else {
-      model_.ReportLoss(mesh_, "polygons that aren't triangles, or whose corners don't exist");
-    }
-  }
-  return sets;
+  return NXDTKMakeProxy(
+      NXDTKMakeMesh({mesh_.Vertices(), mesh_.Normals()}, UsableSets(mesh_, model_)),
+      NXDTKEntityAttributes(mesh_), model_.RenderStyles());
 }
 
 }  // namespace ZEK

@@ -1,8 +1,6 @@
 // Meshes as facet bodies.
 #pragma once
 
-#include <vector>
-
 #include "host/zovuviz/CollectedModel.h"
 
 namespace ZEK {
@@ -15,8 +13,6 @@ class NXDTKMeshExporter {
   NXDTKGeometryProxyPtr Export() const;
 
  private:
-  std::vector<const PolygonSet*> UsableSets() const;
-
   CollectedModel& model_;
   const IPolygonMesh& mesh_;
 };

@@ -1,10 +1,11 @@
 #include "host/zovuviz/PartFileWriter.h"
 
-#include <unordered_map>
 #include <unordered_set>
 
-#include "framework/Exceptions.h"
+#include "host/common/GroupPaths.h"
 #include "host/common/LayerNumbers.h"
+#include "host/common/Placements.h"
+#include "host/common/WriterCalls.h"
 #include "host/zovuviz/LayerAssignment.h"
 #include "host/zovuviz/NXDTKComponentExporter.h"
 #include "ugw/writer/WriterInterface.h"
@@ -12,79 +13,37 @@
 namespace ZEK {
 namespace {
 
-[[noreturn]] void ThrowCannotWrite(const UTF8String& path) {
-  FileException exception;
-  exception.SetErrorCode(FileException::ErrorCode::kCannotWrite);
-  exception.SetReporter(Exception::Reporter::kConsumer);
-  exception.SetFileName(path);
-  AssertOption::ReportFailure(exception.what());
-  throw exception;
-}
-
-// Unless the writer comes to its end, what it has open is dropped.
-class WriterSession {
- public:
-  WriterSession(const UTF8String& path, const PartFileSettings& settings) {
-    constexpr int kThreaded = 1;
-    const int status =
-        DtkUgw_StartWriter(path.Value(), settings.format, settings.isMetric, kThreaded);
-    if (status != dtkNoError) {
-      DtkUgw_AbandonWriter();
-      ThrowCannotWrite(path);
-    }
-  }
-  ~WriterSession() {
-    if (!hasEnded_) DtkUgw_AbandonWriter();
-  }
-  void End() {
-    hasEnded_ = true;
-    if (DtkUgw_EndWriter() != dtkNoError) ThrowCannotWrite(DtkUgw_FailedPart().ToUtf8());
-  }
-
- private:
-  bool hasEnded_ = false;
-};
-
-Dtk_LayerInfosSetPtr LayerCategories(const IFile& file) {
-  const Dtk_LayerInfosSetPtr layers = Dtk_LayerInfosSet::Create(kLastLayer + 1);
-  for (const auto& category : NXDTKLayerCategories(file)) {
-    const Dtk_LayerFilterInfosPtr filter =
-        layers->AddLayerFilter(category.name.Value(), category.description.Value(), false, false);
-    for (int number : category.layerNumbers) filter->SelectLayer(number);
-  }
-  return layers;
-}
-
 class PartFileWriter {
  public:
   PartFileWriter(CollectedModel& model, const NXDTKComponentExporter& root)
       : model_(model), root_(root), layers_(NXDTKAssignLayers(model)) {}
 
   void Write(const IFile& file) {
-    WriterSession session(root_.FilePath(), model_.Settings());
+    WriterSession session;
+    const PartFileSettings& settings = model_.Settings();
+    if (!session.Start(root_.FilePath(), settings.format, settings.isMetric))
+      ThrowCannotWrite(root_.FilePath());
     DeclareGroups();
     written_.insert(&root_);
-    Fill(root_, LayerCategories(file));
-    session.End();
+    Fill(root_, NXDTKMakeLayerSet(NXDTKLayerCategories(file)));
+    if (!session.End()) ThrowCannotWrite(DtkUgw_FailedPart().ToUtf8());
   }
 
  private:
   // All groups stand in the root part. Their members, wherever they are, name them by path.
   void DeclareGroups() {
-    std::unordered_map<NXDTKGeometryProxy*, Dtk_string> pathsOfMembers;
+    GroupMemberships memberships;
     for (const auto& [id, group] : model_.Groups()) {
       if (!group.name.IsEmpty()) {
         root_.Check(DtkUgw_SetGroups(group.name, group.info), group.name.ToUtf8());
       }
       for (const UTF8String& member : group.members) {
         for (const NXDTKGeometryProxyPtr& proxy : model_.GeometryProxies(member)) {
-          Dtk_string& paths = pathsOfMembers[proxy.get()];
-          if (!paths.IsEmpty()) paths += "\\\\";
-          paths += group.path;
+          memberships.Add(*proxy, group.path);
         }
       }
     }
-    for (const auto& [proxy, paths] : pathsOfMembers) proxy->Info().AddAttribute("NXGROUPS", paths);
+    memberships.Apply();
   }
 
   void Fill(const NXDTKComponentExporter& component, const Dtk_LayerInfosSetPtr& categories) {
@@ -102,7 +61,7 @@ class PartFileWriter {
                         "places an unknown component, " + instance.componentId.Value());
       return;
     }
-    if (!instance.IsRigid()) {
+    if (!NXDTKIsRigid(instance.placement)) {
       model_.ReportLoss(instance.info->GetName().ToUtf8(),
                         "a placement of " + component->FileName().Value() +
                             " that scales, mirrors or is undefined");

@@ -108,10 +108,20 @@ TEST(NXConsumer, AsksForTheUnitThatTheFilesGet) {
   }
 }
 
-TEST(NXConsumer, RefusesTheLegacyToolkit) {
+// The legacy back end doesn't answer that it took a curve.
+TEST(NXConsumer, KeepsTheBackEndThatWasChosenWhenItWasMade) {
+  const NXConsumerOptions options;
+  NXConsumer usual(u"out.prt", &options);
   NXConsumerOptions::SetUseLegacyToolkit(true);
-  EXPECT_THROW(Translate(), GeneralException);
+  NXConsumer legacy(u"out.prt", &options);
   NXConsumerOptions::SetUseLegacyToolkit(false);
+
+  MemoryModel model;
+  auto& curve = model.Add<MemoryCurve>();
+  curve.segments = {IStraightData{{0, 0, 0}, {1, 0, 0}}};
+  usual.BeginProcess(nullptr, nullptr, nullptr);
+  EXPECT_EQ(usual.Consume(&curve), kConsumed);
+  EXPECT_EQ(legacy.Consume(&curve), kNotConsumed);
 }
 
 TEST(PartFileSettings, FollowTheVersionOfNX) {

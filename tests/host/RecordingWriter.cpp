@@ -69,6 +69,7 @@ int DtkUgw_StartWriter(const Dtk_string& path, int format, int metric, int) {
 }
 int DtkUgw_EndWriter() { return RecordEnd("EndWriter"); }
 int DtkUgw_AbandonWriter() { return RecordEnd("AbandonWriter"); }
+Dtk_string DtkUgw_Refusal() { return {}; }
 Dtk_string DtkUgw_FailedPart() { return g_writer ? g_writer->failedPart : Dtk_string(); }
 
 int DtkUgw_OpenPart(const Dtk_string& name, const Dtk_transfo& placement,

@@ -1,6 +1,7 @@
 // The example program as a user runs it, and what stands in its files afterwards.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <array>
 #include <filesystem>
 #include <fstream>
@@ -71,14 +72,15 @@ double SolidVolume(const SavedPart& part) {
   return TransmitVolume::Of(TransmitNodes(blocks.at(0)->transmitData));
 }
 
-// --- The example model, in both formats and both units ---
+// --- The example model, in both formats and both units, through both back ends ---
 
 struct Variant {
   int format;
   bool isInch;
+  bool isLegacy = false;
 
   friend void PrintTo(const Variant& variant, std::ostream* text) {
-    *text << variant.format << (variant.isInch ? "in" : "mm");
+    *text << variant.format << (variant.isInch ? "in" : "mm") << (variant.isLegacy ? "legacy" : "");
   }
 };
 
@@ -87,7 +89,8 @@ class SavedExample : public SaveModel, public WithParamInterface<Variant> {
   void SetUp() override { Save(""); }
   void Save(const std::string& options) {
     const CommandResult result = Run("--format " + std::to_string(GetParam().format) +
-                                     (GetParam().isInch ? " --inch " : " ") + options);
+                                     (GetParam().isInch ? " --inch " : " ") +
+                                     (GetParam().isLegacy ? "--legacy " : "") + options);
     ASSERT_EQ(result.status, 0) << result.output;
     output = result.output;
   }
@@ -103,7 +106,8 @@ class SavedExample : public SaveModel, public WithParamInterface<Variant> {
 };
 INSTANTIATE_TEST_SUITE_P(, SavedExample,
                          Values(Variant{45, false}, Variant{45, true}, Variant{60, false},
-                                Variant{60, true}));
+                                Variant{60, true}, Variant{45, false, true},
+                                Variant{60, true, true}));
 
 TEST_P(SavedExample, IsSixteenSoundFiles) {
   ASSERT_THAT(FileNames(),
@@ -143,12 +147,15 @@ struct Occurrence {
 };
 
 // All that lie below one, each before its own components.
-void CollectBelow(const OCC_part_occurrence& parent, std::vector<Occurrence>& all) {
-  for (const auto& child : ChildrenOf(parent)) {
+void CollectBelow(const OCC_part_occurrence& parent, bool isBackwards,
+                  std::vector<Occurrence>& all) {
+  auto children = ChildrenOf(parent);
+  if (isBackwards) std::ranges::reverse(children);
+  for (const auto& child : children) {
     const auto& link = dynamic_cast<Tail2&>(*child->partReference.GetTarget()->target.GetTarget());
     const auto& matrix = child->matrix.values;
     all.push_back({std::string(link.assocFile->GetFileName()), {matrix[3], matrix[7], matrix[11]}});
-    CollectBelow(*child, all);
+    CollectBelow(*child, isBackwards, all);
   }
 }
 
@@ -156,7 +163,7 @@ TEST_P(SavedExample, PlacesEachComponentAndLeadsToItsFile) {
   const SavedPart root = Open("example");
   std::vector<Occurrence> all;
   CollectBelow(*root.Block(BlocType::kOCC).GetPartObject<OCC_part>()->rootOccurrence.GetTarget(),
-               all);
+               GetParam().isLegacy, all);  // it adds an assembly's last child first
   ASSERT_EQ(all.size(), 24u);
 
   const auto originsOf = [&](const std::string& file) {
@@ -214,7 +221,7 @@ TEST_P(SavedExample, GivesEachPartItsOwnTolerances) {
     return std::pair(values.at(1), values.at(2));
   };
   EXPECT_THAT(tolerancesOf("Plate"), Pair(DoubleEq(InPartUnits(0.01)), 0.05));
-  EXPECT_THAT(tolerancesOf("example"), Pair(0.001, 0.5));
+  EXPECT_THAT(tolerancesOf("example"), Pair(0.001, GetParam().isLegacy ? 0.05 : 0.5));
 }
 
 TEST_P(SavedExample, KeepsCurvesAndPoints) {
@@ -262,6 +269,38 @@ TEST_P(SavedExample, KeepsTheVolumesOfMeshes) {
   for (const auto& mesh : meshes.All<FACET_topology>()) EXPECT_EQ(mesh->layer, 256);
 }
 
+// One line for each record that can be seen, sorted.
+std::vector<std::string> AppearanceOf(const SavedPart& part) {
+  std::vector<std::string> lines;
+  for (const auto& record : part.All<RM_displayable_entity>()) {
+    // The back ends differ in the parts that declare a group, and in whether a point takes the
+    // colour of its part.
+    if (DynamicCast<GROUP>(record)) continue;
+    const int colour = DynamicCast<POINT>(record) ? 0 : record->color;
+    lines.push_back(std::string(record->GetClassName()) + " '" + NameOf(*record) + "', colour " +
+                    std::to_string(colour) + ", layer " + std::to_string(record->layer) +
+                    (record->isShown ? "" : ", hidden"));
+  }
+  std::ranges::sort(lines);
+  return lines;
+}
+
+TEST_F(SaveModel, GivesTheSameContentThroughBothBackEnds) {
+  for (const std::string options : {"--format 45", "--format 60", "--inch --groups"}) {
+    ASSERT_EQ(Run(options).status, 0);
+    std::map<std::string, std::vector<std::string>> usual;
+    for (const std::string& name : FileNames()) {
+      usual[name] = AppearanceOf(SavedPart(folder / name));
+      std::filesystem::remove(folder / name);
+    }
+    ASSERT_EQ(Run(options + " --legacy").status, 0);
+    for (const auto& [name, lines] : usual) {
+      EXPECT_THAT(AppearanceOf(SavedPart(folder / name)), ContainerEq(lines))
+          << options << ": " << name;
+    }
+  }
+}
+
 // --- What the command line names ---
 
 TEST_F(SaveModel, SavesABodyFromAPartOfNx) {
@@ -303,17 +342,30 @@ TEST_F(SaveModel, NamesWhatItCannotSaveAndEndsWithOne) {
     std::string arguments, message;
   } cases[] = {
       {good + " " + Given("cut.x_b", std::span(box).first(box.size() / 2)),
-       "cut: not written to cut.prt"},
+       "cut: not written to cut.prt: the transmit data are damaged"},
       {good + " --format 45 " + Given("new.x_b", box), "new: no transmit data of version 18"},
-      {good + " --colours absent.cdf", "absent.cdf: not written to good.prt"},
+      {good + " --colours absent.cdf",
+       "absent.cdf: not written to good.prt: the file can't be read"},
   };
   for (const auto& [arguments, message] : cases) {
     std::filesystem::remove(folder / "good.prt");
     const CommandResult result = Run(arguments);
     EXPECT_EQ(WEXITSTATUS(result.status), 1) << arguments;
     EXPECT_THAT(result.output, HasSubstr(message));
+    EXPECT_THAT(result.output, testing::Not(HasSubstr("Saved in")));
     EXPECT_NEAR(SolidVolume(Open("good")), 6000, 1e-6) << "the rest is saved";
   }
+}
+
+TEST_F(SaveModel, HelpsWhenAskedAndComplainsOnce) {
+  const CommandResult help = RunCommand(SAVE_MODEL " --help");
+  EXPECT_EQ(WEXITSTATUS(help.status), 0);
+  EXPECT_THAT(help.output, HasSubstr("--format"));
+
+  std::filesystem::create_directory(folder / "taken.prt");
+  const std::string output = RunCommand(SAVE_MODEL " " + folder / "taken.prt" + " 2>&1").output;
+  EXPECT_THAT(output, HasSubstr("Cannot write"));
+  EXPECT_EQ(output.find("Cannot write"), output.rfind("Cannot write"));
 }
 
 }  // namespace

@@ -110,7 +110,7 @@ TEST_F(Callouts, BecomeSymbolsWithTheirTextsAndLeader) {
 
   const Dtk_Text& drawn = Drawn(proxy).GetText()[0];
   EXPECT_EQ(drawn.text, u"Ø8 H7\n4 ×\n");
-  EXPECT_EQ(drawn.style.font_name, u"Tahoma");
+  EXPECT_EQ(drawn.style.font.name, u"Tahoma");
   EXPECT_EQ(drawn.style.char_height, 11);
   EXPECT_EQ(drawn.style.justification, Dtk_TextStyle::JustificationRight);
   EXPECT_EQ(drawn.GetInfo()->GetColor(), (Dtk_RGB{255, 0, 0}));
@@ -164,6 +164,17 @@ TEST_F(Callouts, AreNamedWhenTheyCannotBeSaved) {
     EXPECT_FALSE(NXDTKAnnotationExporter(format45, *callout).Export());
   }
   EXPECT_THAT(Losses(), ElementsAre(HasSubstr("notes"), HasSubstr("neither"), HasSubstr("text")));
+}
+
+TEST_F(Callouts, AStraightLeaderRunsFromTheTipToTheTextWithoutAStub) {
+  const Position text{30, 20, 0}, tip{0, 20, 0};
+  for (const ALLeaderItem& leader : {Leader({text, tip}), Leader({tip, text})}) {
+    const auto proxy =
+        NXDTKAnnotationExporter(model, Callout(LocatorType::kLabel, {Text({"A"}), leader}))
+            .Export();
+    EXPECT_THAT(LeaderOf(proxy),
+                testing::ElementsAre(Dtk_pnt{0, 20, 0}, Dtk_pnt{30, 20, 0}, Dtk_pnt{30, 20, 0}));
+  }
 }
 
 }  // namespace

@@ -57,10 +57,10 @@ TEST_F(NXDTKMeshExporterTest, TurnsTheOutsideOutwards) {
     for (size_t i = 0; i < 12; ++i) {
       const Dtk_dir outwards = face.GetTriangleNormal(i);
       for (const uint32_t corner : face.GetTriangleIndices(i)) {
-        const Dtk_dir fromCentre = cube->GetVertexPosition(corner) - Dtk_pnt{0.5, 0.5, 0.5};
+        const Dtk_dir fromCentre = cube->GetVertex(corner) - Dtk_pnt{0.5, 0.5, 0.5};
         EXPECT_DOUBLE_EQ(fromCentre.DotProduct(outwards), 0.5);
         if (cube->HasVertexFormat(kNormal)) {
-          EXPECT_EQ(cube->GetVertexNormal(corner), outwards);
+          EXPECT_EQ(cube->GetNormal(corner), outwards);
         }
       }
     }
@@ -71,7 +71,7 @@ TEST_F(NXDTKMeshExporterTest, TurnsTheOutsideOutwards) {
 TEST_F(NXDTKMeshExporterTest, TakesTheTrianglesNormalForOneThatIsUndefined) {
   UseNormals(0);
   mesh.normals[0].y = std::nan("");
-  EXPECT_EQ(Export()->GetVertexNormal(0), Dtk_dir(-1, 0, 0));
+  EXPECT_EQ(Export()->GetNormal(0), Dtk_dir(-1, 0, 0));
 }
 
 TEST_F(NXDTKMeshExporterTest, LeavesOutWhatIsNotMadeOfTriangles) {

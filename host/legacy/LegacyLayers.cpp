@@ -1,0 +1,73 @@
+#include "host/legacy/LegacyLayers.h"
+
+#include <bitset>
+
+#include "host/common/LayerNumbers.h"
+#include "host/common/Utf8Text.h"
+#include "host/legacy/ObjectAttributes.h"
+
+namespace ZEK {
+namespace {
+
+using LayerSet = std::bitset<kLastLayer + 1>;  // by number
+
+void SetState(const ILayer& layer, int number, const LegacyModel& model) {
+  const UGW_LAYER_STATE state = layer.IsVisible() ? kLayerSelectable : kLayerHidden;
+  for (UGW_PART* part : model.parts) {
+    CheckToolkit(part->SetLayerState(number, state), "its visibility", layer, model.losses);
+  }
+}
+
+// Whether there are any.
+bool MoveMembers(const ILayer& layer, int number, const LegacyModel& model) {
+  bool hasMoved = false;
+  for (const UTF8String& id : layer.Members()) {
+    const auto found = model.objects.find(id.Value());
+    if (found == model.objects.end()) continue;
+    for (const auto& [part, tags, isGroup] : found->second) {
+      if (isGroup && layer.Number() == 0) continue;
+      for (const UGW_TAG tag : tags) {
+        CheckToolkit(part->SetLayer(tag, number), "one of its members", layer, model.losses);
+      }
+      hasMoved = true;
+    }
+  }
+  return hasMoved;
+}
+
+int LastFreeLayer(const LayerSet& used) {
+  for (size_t number = kLastLayer; number > 0; --number) {
+    if (!used[number]) return static_cast<int>(number);
+  }
+  return kLastLayer;
+}
+
+}  // namespace
+
+void ApplyLayers(LegacyModel& model) {
+  const ILayer* unnumbered = nullptr;
+  LayerSet used;  // the first layer with members, and all that follow it
+  for (const ILayer* layer : model.layers) {
+    if (layer->Number() == 0) {
+      unnumbered = layer;
+      continue;
+    }
+    const int number = NXDTKNormalizeLayer(layer->Number());
+    SetState(*layer, number, model);
+    if (MoveMembers(*layer, number, model) || used.any()) used.set(static_cast<size_t>(number));
+  }
+  const int free = LastFreeLayer(used);
+  if (unnumbered && MoveMembers(*unnumbered, free, model)) SetState(*unnumbered, free, model);
+}
+
+void ApplyLayerCategories(const IEntity& holder, UGW_PART& part, LossReport& losses) {
+  for (const auto& [name, description, numbers] : NXDTKLayerCategories(holder)) {
+    UGW_LAYER_CATEGORY category{name.Value(), description.Value(), {}};
+    CutBetweenCharacters(category.name, category.kLongestText);
+    CutBetweenCharacters(category.description, category.kLongestText);
+    for (const int number : numbers) category.layers.set(static_cast<size_t>(number));
+    CheckToolkit(part.CreateLayerCategory(category).code, "a category of layers", holder, losses);
+  }
+}
+
+}  // namespace ZEK
