@@ -25,7 +25,7 @@ fuzz: build-release build-fuzz
 	tools/fuzz
 
 # What benchmarks/README.md tells of. Open CASCADE is needed for nothing else.
-benchmark: MORE_PACKAGES = libocct-modeling-data-dev
+benchmark: MORE_PACKAGES = libocct-modeling-data-dev libocct-modeling-algorithms-dev
 benchmark: build-benchmark
 	build/benchmark/benchmarks
 	build/benchmark/host_side_benchmark

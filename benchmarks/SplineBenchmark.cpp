@@ -6,6 +6,7 @@
 #include <Geom_BSplineSurface.hxx>
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
+#include <TColStd_Array2OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <array>
@@ -13,9 +14,11 @@
 #include <stdexcept>
 #include <vector>
 
-#include "numeric/BSplineBasis.h"
+#include "cdtk/nurbs/CDtk3d_CNurbs.h"
+#include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
 #include "numeric/KnotVector.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
 
 namespace {
 
@@ -74,10 +77,10 @@ void RequireSame(const gp_Pnt& ours, const gp_Pnt& theirs) {
   if (ours.Distance(theirs) > 1e-9) throw std::logic_error("two different splines");
 }
 
-// --- A rational curve of 100 poles ---
+// --- A rational curve: of 100 poles in the model, of 200 in the geometry library ---
 
 struct Curves {
-  Curves() {
+  explicit Curves(size_t poleCount) : poles(RandomPoles(poleCount)) {
     Dtk_tab<Dtk_pnt> points;
     for (const gp_Pnt& pole : poles) points.PushBack({pole.X(), pole.Y(), pole.Z()});
     ours = Dtk_NurbsCurve::Create(kDegree, Dtk_tab<double>(ToFullKnots(knots)), points,
@@ -90,20 +93,21 @@ struct Curves {
     RequireSame({point.x, point.y, point.z}, theirs->Value(1));
   }
 
-  std::vector<gp_Pnt> poles = RandomPoles(100);
+  std::vector<gp_Pnt> poles;
   std::vector<double> weights = RandomNumbers(poles.size(), 0.5, 1.5);
   DistinctKnots knots = RandomKnots(poles.size());
   Dtk_NurbsCurvePtr ours;
   Handle(Geom_BSplineCurve) theirs;
 };
 
+template <size_t kPoles>
 const Curves& TheCurves() {
-  static const Curves curves;
+  static const Curves curves(kPoles);
   return curves;
 }
 
 void CurvePoint(benchmark::State& state) {
-  const Curves& curves = TheCurves();
+  const Curves& curves = TheCurves<100>();
   Parameters parameters(curves.knots);
   for (auto _ : state) {
     benchmark::DoNotOptimize(curves.ours->EvaluatePointAndTangent(parameters.Next()));
@@ -111,8 +115,25 @@ void CurvePoint(benchmark::State& state) {
 }
 BENCHMARK(CurvePoint);
 
+void LibraryCurvePoint(benchmark::State& state) {
+  const Curves& curves = TheCurves<200>();
+  CDtk3d_NurbsData data{kOrder, {}, curves.weights, ToFullKnots(curves.knots)};
+  for (const gp_Pnt& pole : curves.poles) data.poles.push_back({pole.X(), pole.Y(), pole.Z()});
+  const std::unique_ptr<CDtk3d_Curve> curve = CDtk3d_CNurbs::Make(data);
+  const Dtk_pnt point = curve->PointAt(1);
+  RequireSame({point.x, point.y, point.z}, curves.theirs->Value(1));
+  Parameters parameters(curves.knots);
+  CDtk3d_CurvePoint at;
+  for (auto _ : state) {
+    curve->Evaluate(at, parameters.Next(), 1);
+    benchmark::DoNotOptimize(at);
+  }
+}
+BENCHMARK(LibraryCurvePoint);
+
+template <size_t kPoles>
 void CurvePoint_OpenCascade(benchmark::State& state) {
-  const Curves& curves = TheCurves();
+  const Curves& curves = TheCurves<kPoles>();
   Parameters parameters(curves.knots);
   gp_Pnt point;
   gp_Vec tangent;
@@ -122,12 +143,13 @@ void CurvePoint_OpenCascade(benchmark::State& state) {
     benchmark::DoNotOptimize(tangent);
   }
 }
-BENCHMARK(CurvePoint_OpenCascade);
+BENCHMARK(CurvePoint_OpenCascade<100>);
+BENCHMARK(CurvePoint_OpenCascade<200>);
 
-// --- A surface of 20 x 20 poles ---
+// --- A surface of 100 x 100 poles ---
 
 struct Surfaces {
-  static constexpr int kPoles = 20;  // in either direction
+  static constexpr int kPoles = 100;  // in either direction
 
   Surfaces() {
     theirs = new Geom_BSplineSurface(
@@ -135,36 +157,17 @@ struct Surfaces {
         View<TColStd_Array1OfReal>(knots.values), View<TColStd_Array1OfReal>(knots.values),
         View<TColStd_Array1OfInteger>(knots.multiplicities),
         View<TColStd_Array1OfInteger>(knots.multiplicities), kDegree, kDegree);
-    RequireSame(OurPoint(1, 2).point, theirs->Value(1, 2));
-  }
-
-  struct Point {
-    gp_XYZ point, uTangent, vTangent;
-  };
-  // Our basis functions in both directions; each row of the net is summed up along v first.
-  Point OurPoint(double u, double v) const {
-    const size_t uSpan = FindSpan(fullKnots, u), vSpan = FindSpan(fullKnots, v);
-    std::array<double, 2 * kOrder> uBasis, vBasis;  // values, then derivatives
-    BasisDerivatives(fullKnots, kDegree, uSpan, u, 1, uBasis);
-    BasisDerivatives(fullKnots, kDegree, vSpan, v, 1, vBasis);
-    Point result;
-    for (size_t i = 0; i < kOrder; ++i) {
-      const gp_Pnt* pole = &poles[(uSpan - kDegree + i) * kPoles + vSpan - kDegree];
-      gp_XYZ value, vDerivative;
-      for (size_t j = 0; j < kOrder; ++j, ++pole) {
-        value += vBasis[j] * pole->XYZ();
-        vDerivative += vBasis[kOrder + j] * pole->XYZ();
-      }
-      result.point += uBasis[i] * value;
-      result.uTangent += uBasis[kOrder + i] * value;
-      result.vTangent += uBasis[i] * vDerivative;
-    }
-    return result;
+    const Dtk_tab<double> fullKnots(ToFullKnots(knots));
+    Dtk_NurbsSurfaceArrays arrays{kDegree, kDegree, fullKnots, fullKnots};
+    for (const gp_Pnt& pole : poles) arrays.points.PushBack({pole.X(), pole.Y(), pole.Z()});
+    ours = Dtk_NurbsSurface::Create(arrays);
+    const Dtk_pnt point = ours->EvaluatePoint(1, 2).value;
+    RequireSame({point.x, point.y, point.z}, theirs->Value(1, 2));
   }
 
   std::vector<gp_Pnt> poles = RandomPoles(kPoles * kPoles);
   DistinctKnots knots = RandomKnots(kPoles);
-  std::vector<double> fullKnots = ToFullKnots(knots);
+  Dtk_SurfacePtr ours;
   Handle(Geom_BSplineSurface) theirs;
 };
 
@@ -176,12 +179,60 @@ const Surfaces& TheSurfaces() {
 void SurfacePoint(benchmark::State& state) {
   const Surfaces& surfaces = TheSurfaces();
   Parameters u(surfaces.knots), v(surfaces.knots);
-  for (auto _ : state) benchmark::DoNotOptimize(surfaces.OurPoint(u.Next(), v.Next()));
+  std::array<Dtk_dir, 4> table;
+  for (auto _ : state) {
+    surfaces.ours->EvaluateDerivatives(u.Next(), v.Next(), kFirstDerivatives, table);
+    benchmark::DoNotOptimize(table);
+  }
 }
 BENCHMARK(SurfacePoint);
 
+// --- A rational surface of 60 x 60 poles in the geometry library ---
+
+struct LibrarySurfaces {
+  static constexpr int kPoles = 60;  // in either direction
+
+  LibrarySurfaces() {
+    theirs = new Geom_BSplineSurface(
+        TColgp_Array2OfPnt(poles.front(), 1, kPoles, 1, kPoles),
+        TColStd_Array2OfReal(weights.front(), 1, kPoles, 1, kPoles),
+        View<TColStd_Array1OfReal>(knots.values), View<TColStd_Array1OfReal>(knots.values),
+        View<TColStd_Array1OfInteger>(knots.multiplicities),
+        View<TColStd_Array1OfInteger>(knots.multiplicities), kDegree, kDegree);
+    const CDtk3d_NetKnots direction{kPoles, kOrder, ToFullKnots(knots)};
+    CDtk3d_NetData data{{direction, direction}, {}, weights};
+    for (const gp_Pnt& pole : poles) data.poles.push_back({pole.X(), pole.Y(), pole.Z()});
+    ours = CDtk3d_SNurbs::Make(data);
+    const Dtk_pnt point = ours->PointAt({2, 1});  // our u runs fastest, and their v
+    RequireSame({point.x, point.y, point.z}, theirs->Value(1, 2));
+  }
+
+  std::vector<gp_Pnt> poles = RandomPoles(kPoles * kPoles);
+  std::vector<double> weights = RandomNumbers(poles.size(), 0.5, 1.5);
+  DistinctKnots knots = RandomKnots(kPoles);
+  std::unique_ptr<CDtk3d_Surf> ours;
+  Handle(Geom_BSplineSurface) theirs;
+};
+
+const LibrarySurfaces& TheLibrarySurfaces() {
+  static const LibrarySurfaces surfaces;
+  return surfaces;
+}
+
+void LibrarySurfacePoint(benchmark::State& state) {
+  const LibrarySurfaces& surfaces = TheLibrarySurfaces();
+  Parameters u(surfaces.knots), v(surfaces.knots);
+  CDtk3d_SurfPoint at;
+  for (auto _ : state) {
+    surfaces.ours->Evaluate(at, {u.Next(), v.Next()}, 1);
+    benchmark::DoNotOptimize(at);
+  }
+}
+BENCHMARK(LibrarySurfacePoint);
+
+template <auto kSurfaces>
 void SurfacePoint_OpenCascade(benchmark::State& state) {
-  const Surfaces& surfaces = TheSurfaces();
+  const auto& surfaces = kSurfaces();
   Parameters u(surfaces.knots), v(surfaces.knots);
   gp_Pnt point;
   gp_Vec uTangent, vTangent;
@@ -192,6 +243,7 @@ void SurfacePoint_OpenCascade(benchmark::State& state) {
     benchmark::DoNotOptimize(vTangent);
   }
 }
-BENCHMARK(SurfacePoint_OpenCascade);
+BENCHMARK(SurfacePoint_OpenCascade<TheSurfaces>);
+BENCHMARK(SurfacePoint_OpenCascade<TheLibrarySurfaces>);
 
 }  // namespace

@@ -3,10 +3,10 @@ find_package(benchmark REQUIRED)
 find_path(OPENCASCADE_INCLUDE_DIR Geom_BSplineCurve.hxx PATH_SUFFIXES opencascade REQUIRED)
 
 file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/benchmarks/*.cpp)
-add_executable(benchmarks ${sources})
-nxpw_link(benchmarks host ugw/writer framework)
+add_executable(benchmarks ${sources} tests/xt/BodyBuilder.cpp)
+nxpw_link(benchmarks cdtk host ugw/writer framework)
 target_include_directories(benchmarks SYSTEM PRIVATE ${OPENCASCADE_INCLUDE_DIR})
-target_link_libraries(benchmarks PRIVATE benchmark::benchmark_main TKG3d TKMath TKernel)
+target_link_libraries(benchmarks PRIVATE benchmark::benchmark_main TKGeomAlgo TKGeomBase TKG3d TKMath TKernel)
 
 # The host side without the writer.
 add_executable(host_side_benchmark benchmarks/host_side/HostSideBenchmark.cpp

@@ -30,6 +30,16 @@ function(nxpw_folder folder)
   set_target_properties(${target} PROPERTIES NXPW_USES "${ARG_USES}")
 endfunction()
 
+# What these folders define needs no export mark: exports.map chooses among it. Their own calls stay
+# as direct as those of hidden code.
+function(nxpw_export)
+  foreach(folder ${ARGN})
+    nxpw_target_of(target ${folder})
+    set_target_properties(${target} PROPERTIES CXX_VISIBILITY_PRESET default)
+    target_compile_options(${target} PRIVATE -fno-semantic-interposition)
+  endforeach()
+endfunction()
+
 # Links the objects of these folders, and of all that they need, into a library or program.
 function(nxpw_link target)
   target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR})
@@ -47,7 +57,8 @@ function(nxpw_link target)
   endwhile()
 endfunction()
 
-# A shared library of these folders and all that they need. It shows only what has an export mark.
+# A shared library of these folders and all that they need. It shows what exports.map names.
+# A program that brings a model of its own doesn't replace the library's; only ZEK is one for all.
 function(nxpw_library name)
   add_library(${name} SHARED)
   nxpw_link(${name} ${ARGN})
@@ -55,7 +66,9 @@ function(nxpw_library name)
   target_include_directories(${name} INTERFACE
     $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}> $<INSTALL_INTERFACE:${NXPW_INCLUDE_FOLDER}>)
   set(exports ${PROJECT_SOURCE_DIR}/cmake/exports.map)
-  target_link_options(${name} PRIVATE LINKER:--no-undefined LINKER:--version-script=${exports})
+  target_link_options(${name} PRIVATE LINKER:--no-undefined LINKER:--version-script=${exports}
+    LINKER:-Bsymbolic "LINKER:--export-dynamic-symbol=_ZN3ZEK*"
+    "LINKER:--export-dynamic-symbol=_ZT?N3ZEK*")
   set_target_properties(${name} PROPERTIES LINK_DEPENDS ${exports} VERSION ${PROJECT_VERSION}
     SOVERSION ${PROJECT_VERSION_MAJOR} INSTALL_RPATH $ORIGIN)
 endfunction()
@@ -72,4 +85,12 @@ function(nxpw_tests folder)
   target_link_libraries(${name} PRIVATE GTest::gtest_main GTest::gmock ${ARG_LINKS})
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${folder}/"
     WORKING_DIRECTORY ${PROJECT_SOURCE_DIR} PROPERTIES TIMEOUT 600)
+
+  # The thread sanitizer's build needs only the programs that have a test named for threads.
+  foreach(source ${sources})
+    file(STRINGS ${source} threaded REGEX "^TEST.*Thread")
+    if(threaded)
+      add_dependencies(threaded_tests ${name})
+    endif()
+  endforeach()
 endfunction()

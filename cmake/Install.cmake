@@ -8,6 +8,15 @@ install(DIRECTORY framework DESTINATION ${NXPW_INCLUDE_FOLDER} FILES_MATCHING PA
 install(FILES host/Export.h host/NXConsumer.h host/NXConsumerOptions.h
   DESTINATION ${NXPW_INCLUDE_FOLDER}/host)
 
+# The writer's own interface, and the model that it takes.
+foreach(header ugw/writer/WriterInterface.h ugw/writer/session/SanitizePartName.h)
+  cmake_path(GET header PARENT_PATH folder)
+  install(FILES ${header} DESTINATION ${NXPW_INCLUDE_FOLDER}/${folder})
+endforeach()
+install(DIRECTORY sources/util DESTINATION ${NXPW_INCLUDE_FOLDER}/sources
+  FILES_MATCHING PATTERN *.h PATTERN *.def)
+install(DIRECTORY numeric DESTINATION ${NXPW_INCLUDE_FOLDER} FILES_MATCHING PATTERN *.h)
+
 install(EXPORT libraries NAMESPACE ${PROJECT_NAME}:: FILE ${PROJECT_NAME}Config.cmake
   DESTINATION ${package_folder})
 write_basic_package_version_file(${PROJECT_NAME}ConfigVersion.cmake COMPATIBILITY SameMajorVersion)

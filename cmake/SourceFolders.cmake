@@ -6,14 +6,18 @@ nxpw_folder(sources/util/BaseTypes RECURSE USES numeric
   LINKS Threads::Threads Freetype::Freetype LibLZMA::LibLZMA)
 # The model. Its folders name each other: a curve has attributes, a body has curves.
 set(model sources/util sources/util/entities sources/util/curves sources/util/surfaces
-  sources/util/topology sources/util/mesh sources/util/DrawingPmi)
+  sources/util/topology sources/util/mesh sources/util/DrawingPmi sources/util/projection)
 foreach(folder ${model})
   nxpw_folder(${folder} USES ${model} sources/util/BaseTypes numeric)
 endforeach()
+nxpw_export(sources/util/BaseTypes ${model})
 
 # The conversion's geometry library. Its kinds of curves and surfaces make each other.
+nxpw_folder(cdtk RECURSE USES sources/util/BaseTypes numeric)
+
 
 # The ways between the model and the geometry libraries.
+nxpw_folder(geom/bridge RECURSE USES cdtk sources/util)
 
 # The part file.
 nxpw_folder(ugw/serial USES sources/util/BaseTypes)
@@ -24,7 +28,10 @@ nxpw_embed_text(ugw/file ugw/file/data/classes.txt)
 # Transmit data.
 nxpw_folder(xt/graph USES sources/util/BaseTypes)
 nxpw_embed_text(xt/graph xt/schemas/node-types.txt)
-nxpw_folder(xt/model USES sources/util/BaseTypes)
+nxpw_folder(xt/model USES xt/graph sources/util)
+nxpw_folder(xt/records USES xt/model geom/bridge)
+nxpw_folder(xt/convert USES xt/records)
+nxpw_folder(xt/writer USES xt/convert)
 
 # The writer.
 set(content ugw/writer/annotations ugw/writer/bodies ugw/writer/curves ugw/writer/meshes
@@ -32,7 +39,7 @@ set(content ugw/writer/annotations ugw/writer/bodies ugw/writer/curves ugw/write
 nxpw_folder(ugw/writer USES ugw/writer/session)
 nxpw_folder(ugw/writer/session USES ${content} ugw/writer/seed)
 nxpw_folder(ugw/writer/annotations USES ugw/writer/part)
-nxpw_folder(ugw/writer/bodies USES ugw/writer/part xt/graph xt/model)
+nxpw_folder(ugw/writer/bodies USES ugw/writer/part xt/writer)
 nxpw_folder(ugw/writer/curves USES ugw/writer/part ugw/writer/structure)
 nxpw_folder(ugw/writer/meshes USES ugw/writer/part)
 nxpw_folder(ugw/writer/structure USES ugw/writer/part)

@@ -6,6 +6,7 @@
 int DtkUgw_StartWriter(const Dtk_string&, int, int, int) { return 0; }
 int DtkUgw_EndWriter() { return 0; }
 int DtkUgw_AbandonWriter() { return 0; }
+Dtk_string DtkUgw_Refusal() { return {}; }
 Dtk_string DtkUgw_FailedPart() { return {}; }
 int DtkUgw_OpenPart(const Dtk_string&, const Dtk_transfo&, const Dtk_InfoPtr&) { return 0; }
 int DtkUgw_ClosePart() { return 0; }

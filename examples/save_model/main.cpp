@@ -1,5 +1,6 @@
 // Saves a model as NX part files. `Save` is what a host program does; the rest reads the command
 // line and tells what was written.
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -23,11 +24,12 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr const char* kUsage =
-    "save_model OUT.prt [--format 45|60] [--inch] [--groups] [--colours FILE] [--jt FILE] [BODY "
-    "...]\n"
+    "save_model OUT.prt [--format 45|60] [--inch] [--groups] [--legacy] [--colours FILE] [--jt "
+    "FILE] [BODY ...]\n"
     "  --format   of the part files; 60 unless given\n"
     "  --inch     saves parts in inches, not in millimetres\n"
     "  --groups   makes groups of geometric sets\n"
+    "  --legacy   saves through the second back end\n"
     "  --colours  a colour definition file for all parts\n"
     "  --jt       a JT file for a mesh of the example model\n"
     "  BODY       files of Parasolid transmit data (.x_t, .x_b), saved in place of the example "
@@ -35,7 +37,7 @@ constexpr const char* kUsage =
 
 struct Arguments {
   std::string output, colours, jt;
-  bool isFormat45 = false, isInch = false, wantGroups = false;
+  bool isFormat45 = false, isInch = false, wantGroups = false, isLegacy = false;
   std::vector<std::string> bodies;
 };
 
@@ -59,6 +61,8 @@ Arguments ReadArguments(const std::vector<std::string>& given) {
       arguments.isInch = true;
     } else if (argument == "--groups") {
       arguments.wantGroups = true;
+    } else if (argument == "--legacy") {
+      arguments.isLegacy = true;
     } else if (argument == "--colours") {
       arguments.colours = value();
     } else if (argument == "--jt") {
@@ -101,6 +105,7 @@ bool Save(const Arguments& arguments) {
   ZEK::MemoryModel model = MakeModel(arguments);
 
   using Options = ZEK::NXConsumerOptions;
+  Options::SetUseLegacyToolkit(arguments.isLegacy);
   Options options;
   if (arguments.isFormat45) options.SetNXVersion(Options::NXVersionEnum::kFormat45);
   if (arguments.isInch) options.SetNXUnits(Options::NXUnitsEnum::kInches);
@@ -148,8 +153,11 @@ bool SaveAndTell(const Arguments& arguments) {
   const std::chrono::duration<double> seconds = Clock::now() - start;
 
   PrintNewFiles(before, PartFilesIn(folder));
-  std::printf("Saved in %.2f seconds.\n", seconds.count());
-  if (!isWhole) std::fprintf(stderr, "Not everything could be saved; see above.\n");
+  if (isWhole) {
+    std::printf("Saved in %.2f seconds.\n", seconds.count());
+  } else {
+    std::fprintf(stderr, "Not everything could be saved; see above.\n");
+  }
   return isWhole;
 }
 
@@ -157,11 +165,17 @@ bool SaveAndTell(const Arguments& arguments) {
 
 int main(int argc, char** argv) {
   enum { kSaved = 0, kFailed = 1, kBadUsage = 2 };
+  const std::vector<std::string> given(argv + 1, argv + argc);
+  if (std::ranges::count(given, "--help") > 0) return std::fputs(kUsage, stdout) < 0;
   try {
-    return SaveAndTell(ReadArguments({argv + 1, argv + argc})) ? kSaved : kFailed;
+    return SaveAndTell(ReadArguments(given)) ? kSaved : kFailed;
   } catch (const UsageError& error) {
     std::fprintf(stderr, "%s\n\n%s", error.what(), kUsage);
     return kBadUsage;
+  } catch (const ZEK::FileException& error) {
+    const bool isTold = error.GetReporter() == ZEK::Exception::Reporter::kConsumer;
+    if (!isTold) std::fprintf(stderr, "%s\n", error.what());
+    return kFailed;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return kFailed;
