@@ -24,6 +24,9 @@ class CDtk3d_Ellipse final : public CDtk3d_Conic, public CDtk3d_Copies<CDtk3d_El
     std::array<Dtk_dir, 4> derivatives;
   };
   Carrier EvaluateCarrier(double t) const;
+  bool EvaluateWithOffset(CDtk3d_CurvePoint& at, double t, int order) const {
+    return Evaluate(at, t, order);
+  }
 
   CDtk3d_Kind Kind() const override { return kKind; }
   std::unique_ptr<CDtk3d_Curve> Clone() const override;

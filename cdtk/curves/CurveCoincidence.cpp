@@ -97,9 +97,13 @@ bool CDtk3d_Curve::IsSameSense(const CDtk3d_Curve& other) const {
 
 CDtk_Coincidence CDtk2d_Curve::IsCoincident(const CDtk2d_Curve& other, double tolerance) const {
   if (!IsBounded() || !other.IsBounded()) return kDifferent;
-  const Dtk_2dpnt start = StartPoint(), otherStart = other.StartPoint();
+  const auto shiftToStart = [&](const Dtk_2dpnt& point) -> Dtk_2ddir {
+    return point.FoldNearPoint(StartPoint(), m_periods, 0.5) - point;
+  };
+  // Of a curve that runs the other way for more than half a period, the end belongs there.
   const Dtk_2ddir shift =
-      otherStart.FoldIntoPeriod(start - m_periods / 2, start + m_periods / 2) - otherStart;
+      std::ranges::min({shiftToStart(other.StartPoint()), shiftToStart(other.EndPoint())}, {},
+                       [&](const Dtk_2ddir& by) { return MatchEnds(*this, other, by).deviation; });
   const CDtk_Coincidence match = MatchEnds(*this, other, shift);
   if (match.deviation > tolerance && !AreLinesOrCircles(*this, other)) return match;
   if (shift.Norm() == 0) return MatchInside(*this, other, match, tolerance);

@@ -123,8 +123,8 @@ double CDtk3d_Curve::ArcLength(double t1, double t2, double tolerance) const {
   if (t1 > t2) return -ArcLength(t2, t1, tolerance);
   if (t1 <= -kUnbounded || t2 >= kUnbounded) return kUnbounded;
   const auto [start, end] = GoesRound(*this) ? Dtk_Range{t1, t2} : MeasuredRange(*this);
-  double length =
-      PolylineLength(Discretize(std::max(start, t1), std::min(end, t2), tolerance).points);
+  double length = PolylineLength(
+      Discretize(std::clamp(t1, start, end), std::clamp(t2, start, end), tolerance).points);
   if (t1 < start - kTolerance) length += DerivativeAt(start).Norm() * (std::min(start, t2) - t1);
   if (t2 > end + kTolerance) length += DerivativeAt(end).Norm() * (t2 - std::max(end, t1));
   return length;

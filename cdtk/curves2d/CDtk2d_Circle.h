@@ -9,6 +9,7 @@ class CDtk2d_Circle final : public CDtk2d_Conic, public CDtk2d_Copies<CDtk2d_Cir
   static constexpr CDtk2d_Kind kKind = CDtk2d_Kind::kCircle;
 
   // These are whole, over [0, 2 pi].
+  CDtk2d_Circle() : CDtk2d_Circle(0, {}, {}, {}) {}
   CDtk2d_Circle(double radius, const Dtk_2dpnt& centre, const Dtk_2ddir& x = {1, 0},
                 const Dtk_2ddir& y = {0, 1})
       : CDtk2d_Conic({centre, x, y}, {ConicShape::kEllipse, radius, radius}) {}

@@ -10,6 +10,7 @@ class CDtk2d_Ellipse final : public CDtk2d_Conic, public CDtk2d_Copies<CDtk2d_El
   static constexpr CDtk2d_Kind kKind = CDtk2d_Kind::kEllipse;
 
   // Whole, over [0, 2 pi].
+  CDtk2d_Ellipse() : CDtk2d_Ellipse(0, 0, {}, {}, {}) {}
   CDtk2d_Ellipse(double minorRadius, double majorRadius, const Dtk_2dpnt& centre,
                  const Dtk_2ddir& x = {1, 0}, const Dtk_2ddir& y = {0, 1}, double phase = 0)
       : CDtk2d_Conic({centre, x, y}, {ConicShape::kEllipse, majorRadius, minorRadius, phase}) {}

@@ -40,7 +40,14 @@ double CDtk2d_Line::ParamOfPoint(const Dtk_2dpnt& point) const {
   // A bit more than half a period, so that both ends of a line round the surface stay.
   constexpr double kReach = 0.55;
   const Dtk_2dpnt middle = IsBounded() ? Origin() + (m_start + m_end) / 2 * Direction() : Origin();
-  return FootParameter(point.FoldNearPoint(middle, m_periods, kReach));
+  const Dtk_2dpnt folded = point.FoldNearPoint(middle, m_periods, kReach);
+
+  // A helix of several turns has points far from its middle, and folding takes them off it.
+  const double t = FootParameter(point);
+  const bool isNearerAsGiven =
+      m_start - kTolerance <= t && t <= m_end + kTolerance &&
+      std::abs(SignedDistance(point)) < std::abs(SignedDistance(folded)) - kTolerance;
+  return isNearerAsGiven ? t : FootParameter(folded);
 }
 
 CDtk2d_Foot CDtk2d_Line::ProjectPoint(const Dtk_2dpnt& point, std::optional<double>) const {

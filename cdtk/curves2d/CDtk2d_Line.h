@@ -51,7 +51,8 @@ class CDtk2d_Line final : public CDtk2d_Curve, public CDtk2d_Copies<CDtk2d_Line>
   CDtk2d_Box ComputeBoundingBox() const override;  // an unbounded line's lacks sides
   double AreaIntegral(const Dtk_2dpnt& reference, AreaAxis axis) const override;
   double ArcLength(double t1, double t2, double tolerance) const override;
-  // The point is first moved by whole periods next to the line's middle.
+  // The point is first moved by whole periods next to the line's middle, unless it lies beside the
+  // range and that takes it farther from the line.
   double ParamOfPoint(const Dtk_2dpnt& point) const override;
   CDtk2d_Foot ProjectPoint(const Dtk_2dpnt& point, std::optional<double> start) const override;
 

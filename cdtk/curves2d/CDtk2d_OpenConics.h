@@ -25,6 +25,7 @@ class CDtk2d_Hyperbola final : public CDtk2d_OpenConic, public CDtk2d_Copies<CDt
  public:
   static constexpr CDtk2d_Kind kKind = CDtk2d_Kind::kHyperbola;
 
+  CDtk2d_Hyperbola() : CDtk2d_Hyperbola(0, 0, {}, {}, {}) {}
   CDtk2d_Hyperbola(double minorRadius, double majorRadius, const Dtk_2dpnt& centre,
                    const Dtk_2ddir& x = {1, 0}, const Dtk_2ddir& y = {0, 1})
       : CDtk2d_OpenConic({centre, x, y}, {ConicShape::kHyperbola, majorRadius, minorRadius}) {}
@@ -43,6 +44,7 @@ class CDtk2d_Parabola final : public CDtk2d_OpenConic, public CDtk2d_Copies<CDtk
  public:
   static constexpr CDtk2d_Kind kKind = CDtk2d_Kind::kParabola;
 
+  CDtk2d_Parabola() : CDtk2d_Parabola(0, {}, {}, {}) {}
   CDtk2d_Parabola(double focal, const Dtk_2dpnt& apex, const Dtk_2ddir& x = {1, 0},
                   const Dtk_2ddir& y = {0, 1})
       : CDtk2d_OpenConic({apex, x, y}, {ConicShape::kParabola, focal}) {}

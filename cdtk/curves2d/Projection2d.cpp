@@ -63,10 +63,6 @@ class LengthSteps {
 
 // --- Feet ---
 
-Dtk_2dpnt FoldedNear(const Dtk_2dpnt& point, const Dtk_2dpnt& centre, const Dtk_2ddir& periods) {
-  return point.FoldIntoPeriod(centre - periods / 2, centre + periods / 2);
-}
-
 // A NURBS curve is searched over all its knots, with a point for each pole when these are many.
 CDtk2d_Samples CoarseSamples(const CDtk2d_Curve& curve) {
   Dtk_Range range = curve.Range();
@@ -166,7 +162,7 @@ double CDtk2d_Curve::ApproxParamOfPoint(const Dtk_2dpnt& point) const {
 
   Dtk_2dpnt target = point, from = points[0];
   for (size_t i = 1; i < points.size(); ++i) {
-    target = FoldedNear(target, Midpoint(from, points[i]), m_periods);
+    target = target.FoldNearPoint(Midpoint(from, points[i]), m_periods, 0.5);
     if (i == 1) smallest = Distance(target, from);
     offer(params[i], Distance(target, points[i]));
     Dtk_2ddir chord = points[i] - from;
@@ -183,7 +179,7 @@ double CDtk2d_Curve::ApproxParamOfPoint(const Dtk_2dpnt& point) const {
 
 CDtk2d_Foot CDtk2d_Curve::ProjectPoint(const Dtk_2dpnt& point, std::optional<double> start) const {
   const double t = start ? *start : ApproxParamOfPoint(point);
-  const Dtk_2dpnt target = FoldedNear(point, PointAt(t), m_periods);
+  const Dtk_2dpnt target = point.FoldNearPoint(PointAt(t), m_periods, 0.5);
   const CDtk2d_Foot foot = SearchFoot(*this, target, t);
   const auto* nurbs = As<CDtk2d_CNurbs>();
   if (start || !nurbs) return foot;

@@ -45,9 +45,10 @@ ConicArc<typename Conic::Point> ArcOf(const Conic& conic, const ConicShape& elli
 
 ConicShape CircleOfRadius(double radius) { return {ConicShape::kEllipse, radius, radius}; }
 
+// On a large conic even a tiny angle leaves a gap.
 template <class Pnt>
 bool IsWhole(const ConicArc<Pnt>& arc) {
-  return arc.sweep > kTwoPi - kTolerance;
+  return (kTwoPi - arc.sweep) * std::max(1.0, arc.v.Norm()) < kTolerance;
 }
 
 template <class Pnt>

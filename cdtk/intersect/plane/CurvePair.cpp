@@ -204,6 +204,11 @@ std::optional<Spot> PlaceOn(const CurvePair& pair, const CDtk2d_Curve& curve,
   if (snaps && t > curve.End() - margin && distanceTo(curve.End()) < snapping.reach)
     return Spot{curve.EndPoint(), curve.End(), kEnd1};
   if (t <= curve.Start() - margin || t >= curve.End() + margin) return std::nullopt;
+  // On a long curve with a short range, that margin is a long way.
+  const double inside = std::clamp(t, curve.Start(), curve.End());
+  if (inside != t && Distance(curve.PointAt(t), curve.PointAt(inside)) >
+                         std::max(pair.tolerance, kCoarseTolerance))
+    return std::nullopt;
   return Spot{point, t, kInside1};
 }
 

@@ -40,7 +40,11 @@ Outcome SearchInEvenPlane(const CurvePair& pair, const EvenPlane& even) {
   const auto scaled1 = even.Scaled(pair.curve1), scaled2 = even.Scaled(pair.curve2);
   Outcome outcome =
       SearchAndRefine({*scaled1, *scaled2, pair.tolerance, pair.surface, even.toSurface});
-  for (Hit& hit : outcome.closest) hit.point = Stretched(hit.point, even.toSurface);
+  for (Hit& hit : outcome.closest) {
+    hit.point = Stretched(hit.point, even.toSurface);
+    if (hit.flags & kClosest1) hit.t1 = ParamBeforeScaling(pair.curve1, hit);
+    if (hit.flags & kClosest2) hit.t2 = ParamBeforeScaling(pair.curve2, hit.Swapped());
+  }
   for (Hit& hit : outcome.hits) {
     hit.point = Stretched(hit.point, even.toSurface);
     hit.t1 = ParamBeforeScaling(pair.curve1, hit);

@@ -10,15 +10,15 @@
 namespace cdtk::in_plane {
 namespace {
 
-// The nodes with their places, without those that lie on their predecessor.
-std::vector<Spot> CornersOf(const CurvePair& pair, const CDtk2d_Polygon& polygon) {
+// The nodes with their places, without those that lie on their predecessor. A chord of a whole
+// period is a chord.
+std::vector<Spot> CornersOf(const CDtk2d_Polygon& polygon) {
   std::vector<Spot> corners;
   for (const auto& node : polygon.Nodes()) corners.push_back({node.point, node.t});
   corners.front().place = kStart1;
   corners.back().place = kEnd1;
-  DropRepeats(corners, [&](const Spot& a, const Spot& b) {
-    return pair.Distance(a.point, b.point) < kTolerance;
-  });
+  DropRepeats(corners,
+              [](const Spot& a, const Spot& b) { return Distance(a.point, b.point) < kTolerance; });
   return corners;
 }
 
@@ -34,7 +34,7 @@ class WalkBesideLine {
   }
 
   Hits Walk() const {
-    const std::vector<Spot> corners = CornersOf(m_pair, m_polygon);
+    const std::vector<Spot> corners = CornersOf(m_polygon);
     Hits hits;
     for (size_t i = 1; i < corners.size(); ++i) {
       const Spot &from = corners[i - 1], &to = corners[i];
@@ -213,7 +213,7 @@ Outcome IntersectLinePolygon(const CurvePair& pair, const CDtk2d_Line& line,
 
 Outcome IntersectPolygonCircle(const CurvePair& pair, const CDtk2d_Circle& circle,
                                const CDtk2d_Polygon& polygon) {
-  const std::vector<Spot> corners = CornersOf(pair, polygon);
+  const std::vector<Spot> corners = CornersOf(polygon);
   Hits hits;
   for (size_t i = 1; i < corners.size(); ++i)
     ChordAtCircle(pair, circle, corners[i - 1], corners[i]).AddHits(polygon, hits);

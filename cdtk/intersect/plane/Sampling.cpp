@@ -86,6 +86,11 @@ CDtk2d_Box BoxOf(std::span<const Dtk_2dpnt> points) {
   return box;
 }
 
+// A curve bulges out of the box of its samples.
+CDtk2d_Box BoxAround(const CDtk2d_Curve& curve, const Polyline& samples) {
+  return curve.IsBounded() ? curve.ComputeBoundingBox() : BoxOf(samples.points);
+}
+
 class Search {
  public:
   explicit Search(const CurvePair& pair)
@@ -94,7 +99,7 @@ class Search {
         m_b(SampleCurve(pair.curve2, pair.curve1)) {}
 
   Outcome Run() {
-    if (!Meet(m_a.points, m_b.points)) return {};
+    if (!Meet(BoxAround(m_pair.curve1, m_a), BoxAround(m_pair.curve2, m_b))) return {};
     AddCrossingsOfChords();
     AddEnds();
     if (m_outcome.hits.empty()) AddClosestApproach();
@@ -107,8 +112,8 @@ class Search {
     return {curve, RangeToSearch(curve, other), SearchChordCount<CDtk2d_CNurbs>(curve)};
   }
 
-  bool Meet(std::span<const Dtk_2dpnt> a, std::span<const Dtk_2dpnt> b) const {
-    return BoxOf(a).IntersectsPeriodic(BoxOf(b), m_pair.Periods(), m_pair.tolerance);
+  bool Meet(const CDtk2d_Box& a, const CDtk2d_Box& b) const {
+    return a.IntersectsPeriodic(b, m_pair.Periods(), m_pair.tolerance);
   }
 
   // Along a periodic axis every chord may meet every other.
@@ -125,7 +130,7 @@ class Search {
   void AddCrossingsOfChords() {
     for (const auto [i, j] : BoxPairs(BoxesOfChords(m_a), BoxesOfChords(m_b))) {
       const auto a = std::span(m_a.points).subspan(i, 2), b = std::span(m_b.points).subspan(j, 2);
-      if (!Meet(a, b)) continue;
+      if (!Meet(BoxOf(a), BoxOf(b))) continue;
       if (const auto shares = SegmentPair(m_pair, {a[0], a[1]}, {b[0], b[1]}))
         m_outcome.hits.push_back({{}, m_a.ParamAt(i, shares->x), m_b.ParamAt(j, shares->y)});
     }

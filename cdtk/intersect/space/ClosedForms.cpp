@@ -98,9 +98,10 @@ Outcome IntersectLineLine(const CDtk3d_Line& a, const CDtk3d_Line& b, double tol
 Outcome IntersectThroughPlane(const CDtk3d_Line& line, const CDtk3d_Conic& conic,
                               const Rules& rules) {
   const Dtk_pnt point = line.PointAt(0).ProjectOnPlaneAlong(PlaneOf(conic), line.Direction()).point;
-  const double t = conic.ParamOfPoint(point);
-  if (!rules.unbounded && !(conic.Start() <= t && t <= conic.End())) return {};
+  const double foot = conic.ParamOfPoint(point);
+  const double t = rules.unbounded ? foot : std::clamp(foot, conic.Start(), conic.End());
   const Dtk_pnt onConic = conic.PointAt(t);
+  if (Distance(onConic, conic.PointAt(foot)) > kTolerance) return {};  // clearly beyond an end
   if (!(Distance(onConic, point) <= rules.tolerance)) return {};
   return Found({{conic.Kind() == kCircle ? onConic : point, line.ParamOfPoint(point), t}});
 }

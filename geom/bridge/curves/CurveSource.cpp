@@ -17,6 +17,9 @@ bool IsUsable(const Dtk_Ellipse& ellipse) {
   const double a = std::abs(ellipse.GetMajorRadius()), b = std::abs(ellipse.GetMinorRadius());
   const double turn = std::abs(ellipse.GetParamMax() - ellipse.GetParamMin());
   const double yLength = ellipse.GetYDirection().Norm();
+  // The library would take an arc without length for the whole turn.
+  const bool endsMeet = ellipse.StartPoint().IsEqual(ellipse.EndPoint(), cdtk::kTolerance);
+  if (turn < cdtk::kPi && (endsMeet || a * turn < cdtk::kTolerance)) return false;
   return std::isfinite(a + b + turn + yLength + ellipse.GetCenterPoint().Norm()) &&
          std::max(a, b) >= cdtk::kTolerance && std::min(turn, yLength) > cdtk::kTolerance;
 }

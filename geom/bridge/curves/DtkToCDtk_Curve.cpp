@@ -33,13 +33,21 @@ bool CloseAtVertex(CDtk3d_CNurbs& curve, const RisingTrim& trim, double polygonL
   return true;
 }
 
+// A search from the trim's parameter that fails gets a second try, from anywhere.
+CDtk3d_Foot FootOfTrim(const CDtk3d_CNurbs& curve, const Dtk_pnt& point, double t) {
+  const CDtk3d_Foot foot = curve.ProjectPoint(point, t, kTolerance);
+  if (foot.found) return foot;
+  const CDtk3d_Foot second = curve.ProjectPoint(point, std::nullopt, kTolerance);
+  return Distance(second.P, point) < Distance(foot.P, point) - kTolerance ? second : foot;
+}
+
 // A foot that lies far outside the curve is not believed: the curve's own end holds.
 void CutOpenCurve(CDtk3d_CNurbs& curve, const RisingTrim& trim) {
   constexpr double kFarOutside = 0.1;  // of the range
   const Dtk_Range whole = curve.Range();
   const double margin = kFarOutside * whole.Length();
-  CDtk3d_Foot first = curve.ProjectPoint(trim.first, trim.range.start, kTolerance);
-  const CDtk3d_Foot last = curve.ProjectPoint(trim.last, trim.range.end, kTolerance);
+  CDtk3d_Foot first = FootOfTrim(curve, trim.first, trim.range.start);
+  const CDtk3d_Foot last = FootOfTrim(curve, trim.last, trim.range.end);
   if (first.t > last.t || last.t > whole.end + margin) return;
   if (first.t < whole.start - margin) first = {whole.start, curve.StartPoint()};
   curve.Restrict(first.t, first.P, last.t, last.P);
@@ -52,12 +60,11 @@ bool CutClosedCurve(CDtk3d_CNurbs& curve, const RisingTrim& trim, double polygon
   const double gap = Distance(trim.first, trim.last), closingGap = CDtk_ClosingGap(polygonLength);
   if (turns < kNothingLeft && gap < kTolerance) return false;
 
-  const CDtk3d_Foot first = curve.ProjectPoint(trim.first, trim.range.start, kTolerance);
+  const CDtk3d_Foot first = FootOfTrim(curve, trim.first, trim.range.start);
   const double toSeam = std::min(std::abs(first.t - whole.start), std::abs(first.t - whole.end));
   const bool isWholeTurn =
       gap < kTolerance || (gap < closingGap && turns > 0.5 && toSeam < closingGap);
-  curve.SetLimits(
-      first.P, isWholeTurn ? first.P : curve.ProjectPoint(trim.last, trim.range.end, kTolerance).P);
+  curve.SetLimits(first.P, isWholeTurn ? first.P : FootOfTrim(curve, trim.last, trim.range.end).P);
   MoveSeamToStart(curve);
   return true;
 }

@@ -54,9 +54,25 @@ double ParamOfTrim(const CDtk2d_CNurbs& curve, const Dtk_2dpnt& point, double t)
   const Dtk_Range whole = curve.Range();
   const double miss = Distance(curve.PointAt(t), point);
   if (miss < kTolerance || t <= whole.start || t >= whole.end) return t;
-  const CDtk2d_Foot foot = curve.ProjectPoint(point, t);
+  CDtk2d_Foot foot = curve.ProjectPoint(point, t);
+  if (Distance(foot.P, point) >= kTolerance) {  // the search may have stopped at a corner
+    const CDtk2d_Foot anywhere = curve.ProjectPoint(point, std::nullopt);
+    if (Distance(anywhere.P, point) < kTolerance) foot = anywhere;
+  }
   const bool isBetter = Distance(foot.P, point) < miss - kTolerance;
   return isBetter ? std::clamp(foot.t, whole.start, whole.end) : t;
+}
+
+// False when the trim leaves a single point, which the curve would take for all of it.
+bool ApplyTrim(CDtk2d_CNurbs& curve, const RisingTrim& trim, double paramScale) {
+  constexpr double kShortestLoop = 0.01;  // of the range
+  const double start = ParamOfTrim(curve, InPlane(trim.first), paramScale * trim.range.start);
+  const double end = ParamOfTrim(curve, InPlane(trim.last), paramScale * trim.range.end);
+  if (Distance(curve.PointAt(start), curve.PointAt(end)) < kTolerance &&
+      std::abs(end - start) < kShortestLoop * curve.Range().Length())
+    return false;
+  curve.SetRange(start, end);
+  return true;
 }
 
 }  // namespace
@@ -104,10 +120,7 @@ std::unique_ptr<CDtk2d_CNurbs> DtkToCDtk_NurbsCurve2d(const Dtk_NurbsCurve& curv
   const CDtk_NurbsTables& tables = repaired->tables;
   auto result =
       CDtk2d_CNurbs::Make({tables.order, InPlane(tables.poles), tables.weights, tables.knots});
-  if (const auto& trim = source->trim; trim && result) {
-    const double scale = repaired->paramScale;
-    result->SetRange(ParamOfTrim(*result, InPlane(trim->first), scale * trim->range.start),
-                     ParamOfTrim(*result, InPlane(trim->last), scale * trim->range.end));
-  }
+  if (result && source->trim && !ApplyTrim(*result, *source->trim, repaired->paramScale))
+    return nullptr;
   return Directed(std::move(result), source->backwards);
 }

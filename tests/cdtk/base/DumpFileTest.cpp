@@ -3,6 +3,8 @@
 #include <fstream>
 
 #include "cdtk/base/CDtkTools_BrepFile.h"
+#include "cdtk/curves2d/CDtk2d_Hermite.h"
+#include "cdtk/curves2d/CDtk2d_Polygon.h"
 #include "cdtk/topology/CDtkTopo_Attribut.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/cdtk/ConicRows.h"
@@ -75,6 +77,13 @@ TEST(DumpFile, RecordsOfCurvesInThePlane) {
   EXPECT_EQ(Record(CDtk2d_Ellipse(3, 4, {7, 8})), Bytes(0, 16) + whole + Bytes(3., 4.) + frame);
   EXPECT_EQ(Record(CDtk2d_Hyperbola(3, 4, {7, 8})), Bytes(0, 17) + open + Bytes(3., 4.) + frame);
   EXPECT_EQ(Record(CDtk2d_Parabola(4, {7, 8})), Bytes(0, 18) + open + Bytes(4.) + frame);
+
+  const auto segment = CDtk2d_Line::Through({1, 2}, {1, 7});
+  const std::string oneSpan = Bytes(2, 0., 1., 0., 0., 0, 0, 1);
+  EXPECT_EQ(Record(*CDtk2d_Polygon::MakeChord(*segment)),
+            Bytes(0, 49) + oneSpan + Bytes(2, 0, 1., 2., 0., 1., 7., 1.));
+  EXPECT_EQ(Record(*CDtk2d_Hermite::MakeChord(*segment)),
+            Bytes(0, 19) + oneSpan + Bytes(2, 1, 1., 2., 0., 0., 1., 1., 7., 1., 0., 1.));
 }
 
 TEST(DumpFile, RecordOfANurbsCurve) {

@@ -1,4 +1,5 @@
 // What the table of curves can't see: missing ends, periods, projections, joins that must not be.
+#include "cdtk/curves2d/CDtk2d_Polygon.h"
 #include "tests/cdtk/ConicRows.h"
 
 namespace {
@@ -101,6 +102,15 @@ TEST(Line, OnAPeriodicSurface) {
   ASSERT_TRUE(joined && joined->As<CDtk2d_Line>());
   EXPECT_NEAR(joined->EndPoint().x, 3 + kTwoPi, 0.002);
   EXPECT_EQ(joined->Periods(), kPeriodInU);
+}
+
+TEST(Line, AHelixOfSeveralTurnsFindsItsOwnPoints) {
+  const auto helix = CDtk2d_Line::Through({0, 0}, {5 * kTwoPi, 10});
+  helix->SetPeriods(kPeriodInU);
+  for (const double share : {0.0, 0.2, 0.5, 1.0}) {
+    const double t = share * helix->End();
+    EXPECT_NEAR(helix->ParamOfPoint(helix->PointAt(t)), t, 1e-12) << share;
+  }
 }
 
 // Conics
@@ -269,6 +279,21 @@ TEST(Join, CurvesOfOneKindNeedNotLieOnOneCarrier) {
   const CDtk3d_Ellipse ellipse(1, 2, {}, kX, kY);
   ExpectJoinPassesBoth(Over(ellipse, 1, kPi), Over(ellipse, kPi, 5).Rotated({{}, kX}, kPi));
   ExpectJoinPassesBoth(Over(CDtk2d_Parabola(1, {}), -3, 0), Over(CDtk2d_Parabola(4, {}), 0, 3));
+}
+
+TEST(Join, ALineLeadsIntoAPolygonFromItsOwnPeriod) {
+  const auto line = CDtk2d_Line::Through({0, 1}, {1, 1});
+  line->SetPeriods(kPeriodInU);
+  for (const double shift : {0.0, kTwoPi}) {
+    const auto polygon = CDtk2d_Polygon::Make(
+        std::vector<Dtk_2dpnt>{{1 + shift, 1}, {2 + shift, 1.01}, {3 + shift, 1.05}});
+    polygon->SetPeriods(kPeriodInU);
+    const auto joined = line->Join(*polygon);
+    ASSERT_TRUE(joined && joined->As<CDtk2d_Polygon>()) << shift;
+    EXPECT_EQ(joined->StartPoint(), line->StartPoint());
+    EXPECT_EQ(joined->EndPoint(), (Dtk_2dpnt{3, 1.05}));
+    EXPECT_EQ(joined->Periods(), kPeriodInU);
+  }
 }
 
 TEST(Join, PiecesOfOneCarrierKeepTheirKind) {

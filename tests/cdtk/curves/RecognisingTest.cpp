@@ -115,6 +115,21 @@ TEST(Comparing, CurvesCoincideWithTheirFormsInEitherSense) {
   EXPECT_TRUE(pcurve.IsCoincident(pcurve.Translated({kTwoPi, 0}), 1e-6));
 }
 
+TEST(Comparing, APcurveOfAnyShareOfAPeriodCoincidesWithItsReverse) {
+  for (const double length : {1.0, 5.0, kTwoPi}) {
+    const auto line = CDtk2d_Line::Through({0, 1}, {length, 1});
+    const auto arch = CDtk2d_CNurbs::FromPoles(3, {{0, 1}, {length / 3, 2}, {length, 1}});
+    for (CDtk2d_Curve* pcurve : std::initializer_list<CDtk2d_Curve*>{line.get(), arch.get()}) {
+      pcurve->SetPeriods({kTwoPi, 0});
+      const auto back = pcurve->Clone();
+      back->Reverse();
+      back->Translate({kTwoPi, 0});
+      const CDtk_Coincidence match = pcurve->IsCoincident(*back, 1e-6);
+      EXPECT_TRUE(match && !match.sameSense) << length << " " << match.deviation;
+    }
+  }
+}
+
 TEST(Comparing, EndsAndMiddlesAreNotEnough) {
   const CDtk3d_CNurbs wave = FullWave();
   const auto chord = CDtk3d_Line::Through(wave.StartPoint(), wave.EndPoint());

@@ -72,6 +72,9 @@ TEST(Sampling, MeasuresOverTheSeamAndAlongTheEndTangents) {
   const CDtk3d_Curve::Chords chords = quarter.ChordLength(0, 1, true, 1e-4);
   EXPECT_NEAR(chords.length, kPi / 2, 1e-3);
   EXPECT_GE(chords.count, quarter.ChordLength(0, 1, false, 1e-4).count);
+  const auto drop = CurveOf<CDtk3d_CNurbs>(4, {{}, {10, 10, 0}, {10, -10, 0}, {}});
+  EXPECT_NEAR(drop.ArcLength(drop.End() + 1, drop.End() + 2, 0.01),
+              drop.DerivativeAt(drop.End()).Norm(), 1e-9);
 
   // y = x^2 from its vertex to x = 1.
   const CDtk3d_Parabola endless(0.25, {}, kY, kX);

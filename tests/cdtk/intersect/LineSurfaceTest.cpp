@@ -125,6 +125,10 @@ TEST(LineSurface, AStartChoosesOneCrossing) {
   EXPECT_THAT(near(CDtk3d_Torus(2, 5, kWorld), {{}, kY}, 2), ElementsAre(DoubleNear(3, 1e-9)));
   EXPECT_THAT(near(*Trough(), {{0, 0.3, 1}, kX}, 0.8), ElementsAre(DoubleNear(1, 1e-9)));
   EXPECT_THAT(near(*Trough(), {{0, 0.3, -1}, kX}, 0.8), ElementsAre());
+
+  const Section touch(*Trough(), {{0, 0.3, 0}, kX}, {{0.52, 0.5}, 0.1}, 1e-6);
+  ASSERT_EQ(touch.Count(), 1);
+  EXPECT_NEAR(touch.Records()[0].t, 0, 1e-3);
 }
 
 }  // namespace

@@ -90,3 +90,18 @@ void ForClearPairs(CDtk2d_Kind first, int casesEach, const Check& check) {
     }
   }
 }
+
+// For each kind of second curve, calls check(a, s, b, t) with shares of their ranges of which one
+// at least is an end.
+template <class Check>
+void ForTouchingEnds(CDtk2d_Kind first, const Check& check) {
+  std::mt19937 random(static_cast<unsigned>(first));
+  for (const CDtk2d_Kind second : kPlaneKinds) {
+    for (const auto& [s, t] : {std::pair{0.0, 0.0}, {1, 0}, {0, 1}, {1, 1}, {0.4, 1}, {0, 0.7}}) {
+      SCOPED_TRACE(testing::Message() << "kinds " << static_cast<int>(first) << " at " << s
+                                      << " and " << static_cast<int>(second) << " at " << t);
+      const auto a = RandomPlaneCurve(first, 10, random), b = RandomPlaneCurve(second, 10, random);
+      check(*a, s, *b, t);
+    }
+  }
+}

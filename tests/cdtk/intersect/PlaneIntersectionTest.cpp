@@ -52,6 +52,16 @@ TEST_P(PlanePairs, EveryClearCrossingIsFoundFromEitherSide) {
         }
       });
 }
+
+TEST_P(PlanePairs, AnEndOnTheOtherCurveIsFound) {
+  ForTouchingEnds(GetParam(), [](const CDtk2d_Curve& a, double s, CDtk2d_Curve& b, double t) {
+    const Dtk_2dpnt point = a.PointAt(std::lerp(a.Start(), a.End(), s));
+    b.Move(b.PointAt(std::lerp(b.Start(), b.End(), t)), point);
+    const Common common(a, b, 1e-6);
+    EXPECT_TRUE(std::ranges::any_of(
+        common.Results(), [&](const auto& hit) { return Distance(hit.point, point) < 1e-5; }));
+  });
+}
 INSTANTIATE_TEST_SUITE_P(, PlanePairs, testing::ValuesIn(kPlaneKinds));
 
 TEST(PlaneIntersection, OverlapsEndsAndTouches) {
@@ -139,6 +149,30 @@ TEST(PlaneIntersection, CurvesMeetAcrossPeriods) {
   }
 }
 
+TEST(PlaneIntersection, AChordOfAWholePeriodIsCrossed) {
+  const auto round = CDtk2d_Polygon::Make(Points{{0, 0}, {kTwoPi, 0}});
+  round->SetPeriods({kTwoPi, 0});
+  EXPECT_EQ(Common(*round, CDtk2d_Line({3, 0}, {0, 1}), 1e-7).Count(), 1);
+  EXPECT_EQ(Common(*round, CDtk2d_Circle(1, {3, 0}), 1e-7).Count(), 2);
+}
+
+// The circle passes behind the spline's end, but its chords cut the spline.
+TEST(PlaneIntersection, ALongCurveOnAShortRangeIsNotProlonged) {
+  const auto spline = CDtk2d_CNurbs::FromPoles(3, {{0, 0}, {500, 0}, {1000, 0}});
+  const CDtk2d_Circle circle(100, {900.2, 0});
+  const Common common(*spline, circle.Rotated(circle.Centre(), 0.1), 1e-7);
+  ASSERT_EQ(common.Count(), 1);
+  EXPECT_EQ(common.Results()[0].point, (Dtk_2dpnt{800.2, 0}));
+}
+
+TEST(PlaneIntersection, ResultsAreSortedAlongTheFirstCurveThenByFallingFlags) {
+  Common common(CDtk2d_Line({0, 0}, {1, 0}), CDtk2d_Circle(1, {}), 1e-6);
+  common.SortResults();
+  std::vector<uint32_t> flags;
+  for (const auto& hit : common.Results()) flags.push_back(hit.flags);
+  EXPECT_THAT(flags, testing::ElementsAre(3, 0x21, 0x11));
+}
+
 TEST(PlaneIntersection, ALongNarrowFaceDistortsNothing) {
   CDtk3d_Cylinder face(20, CDtk3d_Axis3({}, {0, 0, 1}), 10);
   face.SetRange(kU, 0, 100);
@@ -154,6 +188,12 @@ TEST(PlaneIntersection, ALongNarrowFaceDistortsNothing) {
       ExpectOnBoth(common, *other, *straight, 1e-7);
     }
   }
+
+  const Curve above = Segment({47, 5}, {53, 8});
+  const Common missed(*above, *CDtk2d_CNurbs::FromPoles(3, {{47, 4}, {51, 6}, {55, 8}}), 1e-7,
+                      &face);
+  ASSERT_EQ(missed.Closest().size(), 2u);
+  EXPECT_EQ(above->PointAt(missed.Closest()[0].t1), missed.Closest()[0].point);
 }
 
 TEST(PlaneIntersection, AWaveCrossesALineSixtyTimes) {

@@ -62,6 +62,21 @@ TEST_P(SpacePairs, ACrossingInDifferentPlanesIsFound) {
     }
   }
 }
+
+TEST_P(SpacePairs, AnEndOnTheOtherCurveIsFound) {
+  ForTouchingEnds(GetParam(), [](const CDtk2d_Curve& p, double s, const CDtk2d_Curve& q, double t) {
+    for (const double turn : {0.0, 1.3}) {
+      const auto a = Tilted(p), b = Tilted(q);
+      const Dtk_pnt point = a->PointAt(std::lerp(a->Start(), a->End(), s));
+      b->Rotate({{}, {3, -1, 2}}, turn);
+      b->Move(b->PointAt(std::lerp(b->Start(), b->End(), t)), point);
+      const Common common(*a, *b, 1e-6);
+      EXPECT_TRUE(std::ranges::any_of(
+          common.Results(), [&](const auto& hit) { return Distance(hit.point, point) < 1e-5; }))
+          << "turned by " << turn;
+    }
+  });
+}
 INSTANTIATE_TEST_SUITE_P(, SpacePairs,
                          testing::ValuesIn(std::span(kPlaneKinds).first(6).begin(),
                                            std::span(kPlaneKinds).first(6).end()));
@@ -163,6 +178,19 @@ TEST(SpaceIntersection, AStartChoosesTheCrossing) {
   const Common onSurface({helix, cylinder}, 3.3, CDtk3d_Circle(3, {0, 0, 2}, kX, kY), 0.8, 1e-9);
   EXPECT_NEAR(onSurface.GetParameter(0, 0), std::sqrt(13), 1e-8);
   EXPECT_NEAR(onSurface.GetParameter(0, 1), 1, 1e-8);
+  EXPECT_NEAR(CDtkIntCv_Operand(helix, cylinder).ProjectPoint(onSurface.GetPoint(0), 3).value(),
+              std::sqrt(13), 1e-6);
+}
+
+// The rod ends 0.005 short of the ellipse, which at this tolerance counts as meeting it.
+TEST(SpaceIntersection, RefiningMakesARoughResultExact) {
+  const CDtk3d_Ellipse ellipse(1, 2, {}, kX, kY);
+  const auto rod = CDtk3d_Line::Through({0, -0.5, 0}, {0, 0.995, 0});
+  Common common(*rod, ellipse, 0.01);
+  ASSERT_EQ(common.Count(), 1);
+  EXPECT_EQ(common.GetPoint(0), rod->EndPoint());
+  common.RefineAll();
+  EXPECT_EQ(common.GetPoint(0), (Dtk_pnt{0, 1, 0}));
 }
 
 TEST(SpaceIntersection, PcurvesCoincideWhenTheyStayCloseAndTouch) {
@@ -177,6 +205,14 @@ TEST(SpaceIntersection, PcurvesCoincideWhenTheyStayCloseAndTouch) {
   EXPECT_FALSE(coincides(0, 0.02, &cylinder));
   EXPECT_FALSE(coincides(0.001, 0.005, &cylinder));
   EXPECT_FALSE(coincides(0, 0.005, nullptr));
+
+  CDtk3d_Cylinder narrow(20, CDtk3d_Axis3({}, {0, 0, 1}), 1);
+  narrow.SetRange(kU, 0, 100);
+  const auto straight = CDtk2d_CNurbs::FromPoles(2, {{10, 0.5}, {60, 0.5}});
+  for (const double bulge : {0.005, 0.02}) {
+    const auto arch = CDtk2d_CNurbs::FromPoles(3, {{10, 0.5}, {30, 0.5 + 2 * bulge}, {60, 0.5}});
+    EXPECT_EQ(Common::AreCoincidentOnSurface(*arch, *straight, &narrow, 0.01), bulge < 0.01);
+  }
 }
 
 }  // namespace

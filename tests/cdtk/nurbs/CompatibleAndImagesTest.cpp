@@ -36,6 +36,15 @@ TEST(Compatible, CurvesOfEveryBuildGetOneKnotVectorAndKeepTheirShapes) {
   for (size_t i = 0; i < all.size(); ++i) ExpectOnKnotsOf(*all[0], *all[i], builds[i].curve);
 }
 
+TEST(Compatible, KnotsThatAreNearEachOtherStayApart) {
+  const auto first = CurveOf<CDtk3d_CNurbs>(4, kWave, {0, 0, 0, 0, 1, 2, 3, 3, 3, 3});
+  for (const double shift : {0.2, 1e-3, 1e-5}) {
+    const auto other = CurveOf<CDtk3d_CNurbs>(4, kWave, {0, 0, 0, 0, 1 + shift, 2, 3, 3, 3, 3});
+    const auto pair = first.MakeCompatiblePair(other);
+    ExpectOnKnotsOf(*pair.first, *pair.second, other);
+  }
+}
+
 TEST(Compatible, KnotsInProportionAreEnough) {
   const auto ring = Ring<CDtk3d_CNurbs>();
   CDtk3d_CNurbs faster = ring;

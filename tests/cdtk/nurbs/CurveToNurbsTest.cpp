@@ -54,6 +54,13 @@ TEST(CurveToNurbs, ArcsHaveAsManyPolesAsTheirSweepAsksFor) {
   }
 }
 
+TEST(CurveToNurbs, ALargeArcKeepsTheGapBetweenItsEnds) {
+  const auto arc = Over(CDtk3d_Circle(1000, kCentre, kX, kY), 0, cdtk::kTwoPi - 5e-8);
+  const auto curve = CDtk3d_CNurbs::FromCurve(arc);
+  EXPECT_SAME_POINT(curve->EndPoint(), arc.EndPoint());
+  EXPECT_FALSE(curve->IsClosed());
+}
+
 TEST(CurveToNurbs, ALineKeepsItsParametersInSpaceOnly) {
   ExpectNumbers(CDtk3d_CNurbs::FromCurve(Over(CDtk3d_Line(kCentre, kX), 2, 5))->GetKnots(),
                 {2, 2, 5, 5});
@@ -103,6 +110,15 @@ TEST(CurveToNurbs, AnOffsetIsApproximatedWithoutOne) {
                         return kCentre + 8 * (plain->PointAt(t) - kCentre).GetNormalized();
                       }),
             1e-4);
+}
+
+TEST(CurveToNurbs, APieceOfACircleIsExtractedBetweenItsDoubleKnots) {
+  const auto circle = CDtk2d_CNurbs::FromCurve(CDtk2d_Circle(3, {1, 2}));
+  ASSERT_TRUE(circle->ExtractPiece(2, 6, 2.25, 6.75));
+  ExpectNumbers(circle->GetKnots(), {2.25, 2.25, 2.25, 4.5, 4.5, 6.75, 6.75, 6.75});
+  EXPECT_SAME_POINT(circle->StartPoint(), (Dtk_2dpnt{1, 5}));
+  EXPECT_SAME_POINT(circle->PointAt(4.5), (Dtk_2dpnt{-2, 2}));
+  EXPECT_FALSE(circle->IsClosed());
 }
 
 TEST(ConicArcs, ApexAndWeightInEveryQuadrant) {

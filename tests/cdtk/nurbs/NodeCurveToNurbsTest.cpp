@@ -13,6 +13,10 @@ TEST(PolygonToNurbs, ItsPointsArePolesOnlyWhereTheCurveStillPassesThem) {
   ExpectNumbers(CDtk2d_CNurbs::FromCurve(*CDtk2d_Polygon::Make(flat))->GetKnots(),
                 {0, 0, 0, 2, 4, 4, 4});
 
+  ExpectNumbers(
+      CDtk2d_CNurbs::FromCurve(*CDtk2d_Polygon::Make(std::span(flat).first(2)))->GetKnots(),
+      {0, 0, 2, 2});
+
   const std::vector<Dtk_2dpnt> bent{{0, 0}, {1, 1}, {2, 0}, {5, -1}, {6, 2}};
   const auto polygon = CDtk2d_Polygon::Make(bent);
   polygon->SetOffset(0.05);

@@ -218,6 +218,30 @@ TEST(NurbsParameters, AreStretchedWithRangeAndPeriod) {
                 {0, 0, 0, 0, .5, 1, 2, 2.5, 3, 3, 3, 3});
 }
 
+TEST(NurbsParameters, OtherKnotsCarryThePolynomialOverTheirRange) {
+  const CDtk3d_CNurbs drop = Drop<CDtk3d_CNurbs>();
+  const auto part = drop.ToKnotVector({0.2, 0.2, 0.2, 0.2, 0.7, 0.7, 0.7, 0.7});
+  EXPECT_EQ(part->Start(), 0.2);
+  EXPECT_LT(DeviationFrom(*part, drop), 1e-12);
+  EXPECT_EQ(drop.ToKnotVector({0, 0, 0, 0, 1, 1, 1}), nullptr);
+}
+
+TEST(NurbsScaling, ByUnequalFactorsMovesTheCarrierAndDropsTheOffset) {
+  const CDtk3d_CNurbs carrier = Ring<CDtk3d_CNurbs>({1, 2, 0.6, 1.5, 0.8, 3, 1.2, 0.7});
+  CDtk3d_CNurbs curve = carrier;
+  SetSideways(curve, 1);
+  const Dtk_pnt::ScalingFrame frame{{1, 1, 1}, {0.6, 0, 0.8}, {0, 1, 0}, {2, -1, 5}};
+  EXPECT_LT(Deviation(curve.ScaledInFrame(frame),
+                      [&](double t) { return carrier.PointAt(t).ScaleInFrame(frame); }),
+            1e-9);
+  curve.ScaleAxes({2, -1, 5});
+  const auto stretched = [&](double t) {
+    const Dtk_pnt p = carrier.PointAt(t);
+    return Dtk_pnt{2 * p.x, -p.y, 5 * p.z};
+  };
+  EXPECT_LT(Deviation(curve, stretched), 1e-9);
+}
+
 TEST(NurbsSamples, AreKeptForTheirToleranceUntilTheCurveChanges) {
   CDtk3d_CNurbs curve = Wave<CDtk3d_CNurbs>();
   curve.SetAuxiliaryPoints({{curve.StartPoint(), curve.EndPoint()}, {0, 3}}, 50);
