@@ -105,9 +105,11 @@ float Pnt::ProjectOnPlaneAlong(const Pnt& planePoint, const Pnt& normal, const P
 }
 
 Pnt::ToSegment Pnt::SquaredDistanceToSegment(const Pnt& a, const Pnt& b) const {
+  return SquaredDistanceToSegment(a, b - a, (b - a).SquareLength());
+}
+
+Pnt::ToSegment Pnt::SquaredDistanceToSegment(const Pnt& a, const Pnt& along, float square) const {
   constexpr double kSquareOfAPoint = 1e-10;
-  const Pnt along = b - a;
-  const float square = along.SquareLength();
   const float t = double{square} < kSquareOfAPoint
                       ? 0.5f
                       : std::clamp((*this - a).Dot(along) / square, 0.0f, 1.0f);

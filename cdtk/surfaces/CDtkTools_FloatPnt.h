@@ -79,5 +79,7 @@ struct CDtkTools_FloatPnt {
     float t = 0;  // of the foot, from 0 to 1; 0.5 on a segment that is a point
   };
   ToSegment SquaredDistanceToSegment(const Pnt& a, const Pnt& b) const;
+  // For many points and one segment: along is b - a, square its SquareLength.
+  ToSegment SquaredDistanceToSegment(const Pnt& a, const Pnt& along, float square) const;
   ToSegment DistanceToSegment(const Pnt& a, const Pnt& b) const;
 };

@@ -1,5 +1,6 @@
 // The curve in space that a pcurve draws on a surface.
 #include <algorithm>
+#include <numbers>
 #include <numeric>
 
 #include "cdtk/curves/CDtk3d_Circle.h"
@@ -23,6 +24,11 @@ using CurvePtr = std::unique_ptr<CDtk3d_Curve>;
 // Of the tolerance: samples that are closer are one.
 constexpr double kSamePart = 0.1;
 
+// Where a span is probed besides its middle: an S bulges most there. Unlike quarters, these shares
+// don't fall on the chord of a thread of whole turns.
+constexpr std::array kSideShares{0.5 - std::numbers::inv_sqrt3 / 2,
+                                 0.5 + std::numbers::inv_sqrt3 / 2};
+
 struct Sample {
   Dtk_2dpnt uv;
   Dtk_pnt point;
@@ -40,6 +46,13 @@ struct Drawing {
     return {uv, surface.PointAt(uv), surface.TangentFromParamDir(heading, uv).value_or(Dtk_dir())};
   }
   Sample At(double t) const { return At(pcurve.PointAt(t), pcurve.TangentAt(t)); }
+  // At a corner the pcurve's own tangent is that of the stretch after it.
+  Sample ArrivingAtEndOf(Dtk_Range stretch) const {
+    constexpr double kJustBefore = 1 - 1e-9;
+    if (stretch.end == pcurve.End()) return At(stretch.end);
+    return At(pcurve.PointAt(stretch.end),
+              pcurve.TangentAt(std::lerp(stretch.start, stretch.end, kJustBefore)));
+  }
   Dtk_pnt PointAt(double t) const { return surface.PointAt(pcurve.PointAt(t)); }
 
   // A sample on the one before is left out; but the last takes that one's place.
@@ -133,10 +146,17 @@ void FillLeg(const Drawing& drawing, const auto& leg, const Dtk_pnt& from, const
   constexpr double kSmallestShare = 1.0 / 1024;
   const double half = std::midpoint(shares.start, shares.end);
   const Sample middle = leg(half);
-  const double height = Distance(from, to) < kTolerance
-                            ? Distance(from, middle.point)
-                            : CDtkTools_TriangleMeasures(from, middle.point, to).height;
-  if (!(height > drawing.tolerance) || shares.Length() <= kSmallestShare) return;
+  const auto strays = [&](const Dtk_pnt& point) {
+    const double height = Distance(from, to) < kTolerance
+                              ? Distance(from, point)
+                              : CDtkTools_TriangleMeasures(from, point, to).height;
+    return height > drawing.tolerance;
+  };
+  const auto straysAt = [&](double share) {
+    return strays(leg(std::lerp(shares.start, shares.end, share)).point);
+  };
+  if (shares.Length() <= kSmallestShare) return;
+  if (!strays(middle.point) && std::ranges::none_of(kSideShares, straysAt)) return;
   FillLeg(drawing, leg, from, middle.point, {shares.start, half}, samples);
   drawing.Append(samples, middle, false);
   FillLeg(drawing, leg, middle.point, to, {half, shares.end}, samples);
@@ -213,7 +233,7 @@ class Stepper {
  private:
   static constexpr double kFirstStep = 0.1, kShortestStep = 0.003;  // of the stretch
 
-  // The middle lies near the chord, and about halfway along it. The quarters tell an S from a line.
+  // The middle lies near the chord, and about halfway along it.
   bool IsChordGood(const Dtk_pnt& from, double to) const {
     constexpr double kEvenHalves = 0.8;
     const Dtk_pnt end = drawing_.PointAt(to);
@@ -225,7 +245,21 @@ class Stepper {
     if (shorter < kTolerance) return true;
     if (height >= kTolerance && shorter <= kEvenHalves * longer) return false;
     const double flat = std::max(drawing_.tolerance, kTolerance);
-    return height < flat && triangleAt(0.25).height < flat && triangleAt(0.75).height < flat;
+    const auto isFlatAt = [&](double share) { return triangleAt(share).height < flat; };
+    return height < flat && std::ranges::all_of(kSideShares, isFlatAt);
+  }
+
+  // A thread of many turns still winds within the shortest step; there the steps shrink further.
+  bool StillWinds(const Dtk_pnt& from, double to) const {
+    constexpr double kSteepArch = 0.03;  // of the chord
+    constexpr double kFinest = 0.01;     // of the shortest step
+    const Dtk_pnt end = drawing_.PointAt(to);
+    const double flat =
+        std::max({drawing_.tolerance, kTolerance, kSteepArch * Distance(from, end)});
+    return step_ >= kFinest * shortestStep_ && std::ranges::any_of(kSideShares, [&](double share) {
+             const Dtk_pnt between = drawing_.PointAt(std::lerp(t_, to, share));
+             return CDtkTools_TriangleMeasures(from, between, end).height > flat;
+           });
   }
 
   double NextStop() {
@@ -233,7 +267,7 @@ class Stepper {
     const Dtk_pnt from = drawing_.PointAt(t_);
     for (int goodSteps = 0;;) {
       const double reach = t_ + (goodSteps + 1) * step_;
-      const bool toEnd = reach > end_ - std::max(shortestStep_, kTolerance);
+      const bool toEnd = reach > end_ - std::max(std::min(shortestStep_, step_), kTolerance);
       const double to = toEnd ? end_ : reach;
       if (IsChordGood(from, to)) {
         if (toEnd) return end_;
@@ -242,7 +276,7 @@ class Stepper {
         const double stop = t_ + goodSteps * step_;
         step_ = toEnd ? end_ - stop : stop - t_;
         return stop;
-      } else if ((step_ *= kShrink) < shortestStep_) {
+      } else if ((step_ *= kShrink) < shortestStep_ && !StillWinds(from, to)) {
         step_ = kAfterCusp * shortestStep_;
         return to;
       }
@@ -277,7 +311,8 @@ Stretch SampleStretch(const Drawing& drawing, Dtk_Range range, bool smooth) {
   Stretch stretch{{drawing.At(range.start)}, smooth};
   Samples& samples = stretch.samples;
   for (Stepper stepper(drawing, range); !stepper.IsAtEnd();) {
-    const Sample sample = drawing.At(stepper.Advance());
+    const double t = stepper.Advance();
+    const Sample sample = stepper.IsAtEnd() ? drawing.ArrivingAtEndOf(range) : drawing.At(t);
     const auto loop = smooth ? LoopBetween(drawing, samples.back(), sample) : OffsetLoop::kNone;
     if (loop == OffsetLoop::kLeaps) stretch.tangentsHold = false;
     if (loop == OffsetLoop::kNone || stepper.IsAtEnd())
@@ -337,6 +372,27 @@ CurvePtr ImageBySampling(const Drawing& drawing, bool smooth) {
   return whole;
 }
 
+bool HasSharpCorner(std::span<const Dtk_2dpnt> corners) {
+  constexpr double kSharpCosine = 0.87;  // 30 degrees
+  for (size_t i = 2; i < corners.size(); ++i) {
+    const Dtk_2ddir in = corners[i - 1] - corners[i - 2], out = corners[i] - corners[i - 1];
+    if (in.DotProduct(out) < kSharpCosine * in.Norm() * out.Norm()) return true;
+  }
+  return false;
+}
+
+// One smooth curve swings out at sharp corners. The legs are then drawn one by one.
+CurvePtr ImageWithCorners(const Drawing& drawing, const CDtk2d_CNurbs& polyline) {
+  constexpr size_t kChecks = 256;
+  CurvePtr smooth = ImageOfPolyline(drawing, polyline);
+  if (!smooth || !HasSharpCorner(polyline.Shape().Poles())) return smooth;
+  const double deviation = Deviation(drawing, polyline.Range(), kChecks, *smooth);
+  if (deviation <= drawing.tolerance) return smooth;
+  CurvePtr legs = ImageBySampling(drawing, true);
+  const bool isBetter = legs && Deviation(drawing, polyline.Range(), kChecks, *legs) < deviation;
+  return std::move(isBetter ? legs : smooth);
+}
+
 CurvePtr ImageOfUnboundedLine(const CDtk3d_Surf& surface, const CDtk2d_Line& line) {
   const Dtk_2dpnt origin = line.PointAt(0);
   const auto from = surface.EvaluateD1(origin);
@@ -371,6 +427,6 @@ CurvePtr CDtk3d_Surf::ApproximateCurveOnSurface(const CDtk2d_Curve& pcurve,
   if (const auto* polygon = pcurve.As<CDtk2d_Polygon>()) return ImageOfPolygon(drawing, *polygon);
   const auto* nurbs = pcurve.As<CDtk2d_CNurbs>();
   const bool isPolyline = nurbs && nurbs->Order() == 2;
-  if (isPolyline && nurbs->PoleCount() > 2) return ImageOfPolyline(drawing, *nurbs);
+  if (isPolyline && nurbs->PoleCount() > 2) return ImageWithCorners(drawing, *nurbs);
   return ImageBySampling(drawing, !isPolyline);
 }

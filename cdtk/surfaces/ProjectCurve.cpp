@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cdtk/curves2d/CDtk2d_Line.h"
+#include "cdtk/nurbs/CDtk3d_CNurbs.h"
 
 namespace cdtk::projection {
 
@@ -52,6 +53,50 @@ std::unique_ptr<CDtk2d_Curve> LineBetweenExtremes(std::span<const Dtk_2dpnt> poi
 
 using namespace cdtk::projection;
 
+namespace {
+
+// The inner knots at which the derivative jumps.
+std::vector<double> CornersOf(const CDtk3d_Curve& curve) {
+  constexpr double kBeside = 1e-9, kJump = 0.01;  // of the range; of the derivative
+  std::vector<double> corners;
+  const auto* nurbs = curve.As<CDtk3d_CNurbs>();
+  if (!nurbs) return corners;
+  const double step = kBeside * curve.Range().Length();
+  for (const double knot : ToDistinctKnots(nurbs->GetKnots()).values) {
+    if (knot - step <= curve.Start() || knot + step >= curve.End()) continue;
+    const Dtk_dir before = curve.DerivativeAt(knot - step),
+                  behind = curve.DerivativeAt(knot + step);
+    if ((behind - before).Norm() > kJump * before.Norm()) corners.push_back(knot);
+  }
+  return corners;
+}
+
+// For a cubic with the curve's parameters: at the corners, and halfway between the nodes.
+double LargestMiss(const Task& task, const CDtk2d_Curve& cubic, const Nodes& nodes,
+                   std::vector<double> places) {
+  for (size_t i = 1; i < nodes.size(); ++i) places.push_back((nodes[i - 1].t + nodes[i].t) / 2);
+  double largest = 0;
+  for (const double t : places) {
+    const Dtk_2dpnt uv = cubic.PointAt(t);
+    const Foot foot = task.FootOf(task.curve.PointAt(t), uv);
+    largest = std::max(largest, cdtk::Distance(task.surface.PointAt(uv), foot.point));
+  }
+  return largest;
+}
+
+// With one heading at each node a cubic cuts corners, and swings out beside them.
+std::unique_ptr<CDtk2d_Curve> WithCorners(const Task& task, const Nodes& nodes,
+                                          std::unique_ptr<CDtk2d_Curve> pcurve) {
+  if (!pcurve || pcurve->Kind() != CDtk2d_Kind::kCNurbs) return pcurve;
+  const std::vector<double> corners = CornersOf(task.curve);
+  const double miss = corners.empty() ? 0 : LargestMiss(task, *pcurve, nodes, corners);
+  if (miss <= task.tolerance) return pcurve;
+  auto second = BuildLegByLeg(task, corners, pcurve->StartPoint());
+  return std::move(second && LargestMiss(task, *second, nodes, corners) < miss ? second : pcurve);
+}
+
+}  // namespace
+
 std::unique_ptr<CDtk2d_Curve> CDtk3d_Surf::ProjectCurve(const CDtk3d_Curve& curve, double tolerance,
                                                         double precision) const {
   return ProjectCurveGeneric(curve, tolerance, precision);
@@ -71,6 +116,8 @@ std::unique_ptr<CDtk2d_Curve> CDtk3d_Surf::ProjectCurveByMarching(const CDtk3d_C
   constexpr double kCoarsestPrecision = 1e-4;
   if (!curve.HasFiniteRange()) return nullptr;
   const Task task{*this, curve, tolerance, std::min(precision, kCoarsestPrecision)};
-  const Nodes nodes = March(task);
-  return nodes.size() < 2 ? nullptr : BuildPCurve(task, Refined(task, nodes));
+  const Nodes marched = March(task);
+  if (marched.size() < 2) return nullptr;
+  const Nodes nodes = Refined(task, marched);
+  return WithCorners(task, nodes, BuildPCurve(task, nodes));
 }

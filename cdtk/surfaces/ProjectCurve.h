@@ -56,6 +56,9 @@ Nodes March(const Task& task);
 Nodes Refined(const Task& task, const Nodes& nodes);
 
 std::unique_ptr<CDtk2d_Curve> BuildPCurve(const Task& task, Nodes nodes);
+// A cubic with a corner at each of these rising parameters. `start` chooses among the periods.
+std::unique_ptr<CDtk2d_Curve> BuildLegByLeg(const Task& task, std::span<const double> corners,
+                                            const Dtk_2dpnt& start);
 
 // The coarse way for when marching fails. The surface has no boundary that is a point.
 std::unique_ptr<CDtk2d_Curve> PolygonOfFeet(const Task& task);

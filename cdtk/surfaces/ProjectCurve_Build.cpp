@@ -150,18 +150,41 @@ bool CloseEnds(Nodes& nodes, Headings& headings) {
   return true;
 }
 
-std::unique_ptr<CDtk2d_Curve> CubicThrough(const Task& task, Nodes nodes) {
-  Headings headings = HeadingsForCubic(task, nodes);
-  const bool closed = CloseEnds(nodes, headings);
-  std::vector<double> points, tangents, params;
-  for (const Node& node : nodes) {
-    points.insert(points.end(), {node.uv.x, node.uv.y});
-    params.push_back(node.t);
+struct CubicData {
+  CubicData(const Task& task, Nodes nodes) {
+    Headings headings = HeadingsForCubic(task, nodes);
+    closed = CloseEnds(nodes, headings);
+    for (const Node& node : nodes) {
+      points.insert(points.end(), {node.uv.x, node.uv.y});
+      params.push_back(node.t);
+    }
+    for (const Dtk_2ddir& heading : headings)
+      tangents.insert(tangents.end(), {heading.x, heading.y});
   }
-  for (const Dtk_2ddir& heading : headings) tangents.insert(tangents.end(), {heading.x, heading.y});
-  const auto spline = CubicThroughPoints({2, points, tangents, params, closed});
+  SplineSamples Samples() const { return {2, points, tangents, params, closed}; }
+
+  std::vector<double> points, tangents, params;
+  bool closed;
+};
+
+std::unique_ptr<CDtk2d_Curve> PCurveOf(const std::optional<BSpline>& spline) {
   auto shape = spline ? CDtk2d_CNurbs::NurbsShape::FromSpline(*spline) : std::nullopt;
   return shape ? std::make_unique<CDtk2d_CNurbs>(std::move(*shape)) : nullptr;
+}
+
+// Legs between corners
+
+// The leg's nodes, from the place where the leg before has ended.
+Nodes NodesOfLeg(const Task& leg, const Dtk_2dpnt& start) {
+  constexpr double kSamePoint = 0.001;
+  Nodes nodes = March(leg);
+  if (nodes.size() < 2) return {};
+  nodes = Refined(leg, nodes);
+  const Dtk_2dpnt own = nodes.front().uv;
+  const Dtk_2ddir periods = leg.surface.AdjustParamNear(own, start, kSamePoint) - own;
+  for (Node& node : nodes) node.uv += periods;
+  nodes.front().uv = start;
+  return nodes;
 }
 
 // The Hermite curve, which reads only the directions of its tangents
@@ -197,8 +220,31 @@ std::unique_ptr<CDtk2d_Curve> BuildPCurve(const Task& task, Nodes nodes) {
   if (constant) return LineBetweenExtremes(PointsOf(nodes), Across(*constant), 0);
 
   if (task.surface.HasDegenerateBoundary()) DivideLongLastStretch(task, nodes);
-  auto pcurve = CubicThrough(task, nodes);
+  auto pcurve = PCurveOf(CubicThroughPoints(CubicData(task, nodes).Samples()));
   if (!pcurve) pcurve = HermiteThrough(task, nodes);
+  if (pcurve) pcurve->SetPeriods(task.surface.GetPeriods());
+  return pcurve;
+}
+
+std::unique_ptr<CDtk2d_Curve> BuildLegByLeg(const Task& task, std::span<const double> corners,
+                                            const Dtk_2dpnt& start) {
+  CubicSegments whole{2, {task.curve.Start()}, {}};
+  Dtk_2dpnt reached = start;
+  for (size_t i = 0; i <= corners.size(); ++i) {
+    const double from = whole.breaks.back(),
+                 to = i < corners.size() ? corners[i] : task.curve.End();
+    const auto piece = task.curve.Clone();
+    piece->SetRange(from, to);
+    const Task leg{task.surface, *piece, task.tolerance, task.precision};
+    const Nodes nodes = NodesOfLeg(leg, reached);
+    if (nodes.empty()) return nullptr;
+    auto segments = FitCubicSpline(CubicData(leg, nodes).Samples(), TangentRepair::kOn);
+    if (!segments) return nullptr;
+    whole.breaks.insert(whole.breaks.end(), segments->breaks.begin() + 1, segments->breaks.end());
+    whole.cubics.insert(whole.cubics.end(), segments->cubics.begin(), segments->cubics.end());
+    reached = nodes.back().uv;
+  }
+  auto pcurve = PCurveOf(ToBSpline(whole, KeptJunctions::kCorners));
   if (pcurve) pcurve->SetPeriods(task.surface.GetPeriods());
   return pcurve;
 }

@@ -201,13 +201,14 @@ CDtk3d_Inversion CDtk3d_Torus::InvertPoint(const Dtk_pnt& point, std::optional<D
 
 // Ranges
 
-// Where the tube crosses the axis, the part on the surface's own side of it.
+// Where the tube crosses the axis, the part on the surface's own side of it. When the seam lies
+// in that part, as on a ring that an offset has swollen, only the whole turn holds all of it.
 Dtk_Range CDtk3d_Torus::AllowedTubeRange() const {
   if (std::abs(TubeRadius()) <= m_major + kTolerance) return {0, kTwoPi};
   const double half = AngleToAxis(TubeRadius(), m_major);
   const double equator = m_phase < -kTolerance ? -m_phase : kTwoPi - m_phase;
-  return {equator > half + kTolerance ? equator - half : 0,
-          equator + half < kTwoPi - kTolerance ? equator + half : kTwoPi};
+  const bool holdsSeam = equator - half <= kTolerance || equator + half >= kTwoPi - kTolerance;
+  return holdsSeam ? Dtk_Range{0, kTwoPi} : Dtk_Range{equator - half, equator + half};
 }
 
 void CDtk3d_Torus::SetRange(Along along, double from, double to) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/surfaces/CDtk3d_SMesh.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
@@ -55,11 +56,22 @@ SurfPtr CDtk_SRevolFromDtkSurface(const Dtk_RevolutionSurface& source) {
   return surface;
 }
 
+// The model joins the start of one rail to the start of the other; the library joins two circles at
+// equal angles. The second one keeps its points, and gets the first one's angle at its start.
+void StartAtOneAngle(const CDtk3d_Curve& first, CDtk3d_Curve& second) {
+  const auto* circle = second.As<CDtk3d_Circle>();
+  if (!circle || !first.As<CDtk3d_Circle>() || first.Start() == second.Start()) return;
+  const Dtk_Range own = second.Range();
+  second.Rotate({circle->Centre(), circle->Position().Z}, own.start - first.Start());
+  second.SetRange(first.Start(), first.Start() + own.Length());
+}
+
 // A rail that doesn't convert is taken for an apex.
 SurfPtr CDtk_SRuledFromDtkSurface(const Dtk_RuledSurface& source) {
   const Dtk_CurvePtr &a = source.GetFirstCurve(), &b = source.GetSecondCurve();
   const auto first = DtkToCDtk_Curve(a), second = DtkToCDtk_Curve(b);
   if (!first && !second) return nullptr;
+  if (first && second) StartAtOneAngle(*first, *second);
   SurfPtr surface = !first    ? CDtk3d_SRuled::Make(a->GetStartPoint(), *second)
                     : !second ? CDtk3d_SRuled::Make(*first, b->GetStartPoint())
                               : CDtk3d_SRuled::Make(*first, *second);
@@ -112,7 +124,7 @@ SurfPtr CDtk_SExtrudFromDtkSurface(const Dtk_LinearExtrusionSurface& source, boo
   profile.BoundLine();
   if (auto* nurbs = profile.curve->As<CDtk3d_CNurbs>(); nurbs && respace) {
     const Dtk_Range before = nurbs->Range();
-    nurbs->ReparametrizeByPolygon();
+    if (!nurbs->ReparametrizeSegmentsByPolygon()) nurbs->Reparametrize(0);
     profile.change = profile.change.Then(CurveParameterChange::Between(before, nurbs->Range()));
   }
   auto surface =

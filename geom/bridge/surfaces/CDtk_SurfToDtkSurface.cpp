@@ -154,7 +154,7 @@ class Profile {
 Carrier CDtk_SExtrudToDtkSurface(const CDtk3d_SExtrud& surface, ConversionOptions options) {
   const Profile::InModel profile = Profile(surface.Profile(), options).ToModel(false);
   return {Dtk_LinearExtrusionSurface::Create(profile.curve, surface.Direction().GetNormalized()),
-          profile.change.IntoV(kU)};
+          profile.change.IntoV(kU, 1 / surface.Direction().Norm())};
 }
 
 std::optional<Dtk_dir> DirectionToProfile(const CDtk3d_SRevol& surface) {
@@ -192,7 +192,11 @@ Carrier CDtk_SRuledToDtkSurface(const CDtk3d_SRuled& surface) {
   if (!first) return {};
   const bool startsInApex = surface.Range(kU).startIsPoint;
   const CDtk3d_Curve& guide = startsInApex ? surface.SecondRail() : surface.FirstRail();
-  return {Dtk_RuledSurface::Create(first, CDtkToDtk_Curve(&surface.SecondRail(), true)),
+  // Two circles are joined at equal angles, wherever the second one's own range lies.
+  const auto second = surface.SecondRail().Clone();
+  if (second->As<CDtk3d_Circle>() && guide.As<CDtk3d_Circle>())
+    second->SetRange(guide.Start(), guide.End());
+  return {Dtk_RuledSurface::Create(first, CDtkToDtk_Curve(second.get(), true)),
           CurveParameterChange::Of(*first, guide).IntoV(kU)};
 }
 

@@ -115,6 +115,49 @@ TEST(CommonPoints, HeldParametersKeepTheirValues) {
       bowl->SolveSurfSurfPointOnTwoIsoLines(level, {{{1, 0.3}, {0.9, 0.6}}}, {kU, kV}, 1e-10));
 }
 
+// From poor starts the steps may wander without end. Given offsets, even zeros, nothing follows.
+TEST(CommonPoints, ASearchThatWandersTriesTheEndsOfTheRanges) {
+  const auto wavy = WavyPatch(8, 2);
+  int rescued = 0;
+  for (int i = 0; i < 960; ++i) {
+    const Dtk_pnt centre{1.0 * (i / 3 % 8), 1.0 * (i / 24 % 8), i / 192 - 2.0};
+    const CDtk3d_Sphere ball(1 + i % 3, centre, {1, 0, 0}, {0, 1, 0});
+    const Dtk_2dpnt uv{i % 7 / 6.0, i % 11 / 10.0};
+    const CDtk3d_ParamPair start{uv, ball.ParamOfPoint(wavy->PointAt(uv))};
+    if (wavy->RefineSurfSurfPoint(ball, start, 1e-7, {.offsets = CDtk3d_OffsetPair{}})) continue;
+    const auto found = wavy->RefineSurfSurfPoint(ball, start, 1e-7);
+    if (!found) continue;
+    EXPECT_LT(GapOf(*wavy, ball, *found), 1e-5) << i;
+    ++rescued;
+  }
+  EXPECT_GT(rescued, 0);
+}
+
+// Newton's steps on x^2 + 1 swing between the roots of 3 x^2 - 1 for ever.
+TEST(CommonPoints, StepsThatSwingToAndFroAreNoMeeting) {
+  const CDtk3d_Plan below(CDtk3d_Axis3({0, 0, -1}, {1, 0, 0}, {0, 1, 0}));
+  const Dtk_2dpnt start{1 / std::sqrt(3.0), 0};
+  const auto bowl = Quadric{1, 1}.Patch();
+  EXPECT_FALSE(bowl->SolveSurfSurfPointOnBoundary(below, {start, start}, {0, kV}, 1e-7));
+}
+
+// The normals are parallel from the start, so no Newton step is taken.
+TEST(CommonPoints, AHeldIsoLineFindsWhereItTouchesTheOtherSurface) {
+  const CDtk3d_Plan floor(kWorld);
+  const auto bowl = Quadric{0.01, 0.01}.Patch();
+  const CDtk3d_ParamPair start{{{0, 0.03}, {0.01, 0.02}}};
+  for (const size_t side : {0u, 1u}) {
+    const auto found =
+        side == 0 ? floor.SolveSurfSurfPointOnBoundary(*bowl, start, {0, kU}, 1e-7)
+                  : bowl->SolveSurfSurfPointOnBoundary(floor, {start[1], start[0]}, {1, kU}, 1e-7);
+    ASSERT_TRUE(found) << side;
+    EXPECT_EQ(found->points[side].uv.x, 0);
+    EXPECT_LT(
+        Distance(floor.PointAt(found->points[side].uv), bowl->PointAt(found->points[1 - side].uv)),
+        1e-7);
+  }
+}
+
 TEST(CommonPoints, SurfacesThatTouchMeetOnlyWithTheSolverForThat) {
   const CDtk3d_Sphere ball(1, {0, 0, 1}, {0, 0.6, 0.8}, {1, 0, 0});
   const CDtk3d_Plan floor(kWorld);
@@ -158,6 +201,13 @@ TEST(TangentContact, BranchesLeaveWhereBothSurfacesBendAlike) {
        {45, 135}},
       {"ball in a narrower pipe", ball(-1), pipe(0.5, 0), kTwoBranches, {45, 135}},
       {"ball in its pipe", ball(-1), pipe(1, 0.5), kOneBranch, {90 + 90 / kPi}},
+      {"bowls nearly alike in x",
+       Quadric{2, 1}.Patch(),
+       Quadric{2.04, 0.5}.Patch(),
+       kOneBranch,
+       {0}},
+      {"the same, crosswise", Quadric{1, 0.5}.Patch(), Quadric{1.02, 2}.Patch(), kOneBranch, {0}},
+      {"crosswise, in y", Quadric{2, 1}.Patch(), Quadric{0.3, 1.02}.Patch(), kOneBranch, {90}},
       {"pipe on a floor", floor, pipe(1, kPi / 4), kOneBranch, {45}},
       {"ball on a floor", ball(1), floor, kIsolated, {}},
       {"ball on a ball", ball(1), ball(-1), kIsolated, {}},
@@ -212,6 +262,10 @@ TEST(CurveSurface, CurvesCrossAndTouchACylinder) {
   const CDtkIntCvSf_CurveSurface miss(*parabola(2.1), cylinder, {3, 1}, 1.4, 1e-7);
   EXPECT_FALSE(miss.Found());
   EXPECT_NEAR(miss.Distance(), 0.1, 1e-6);
+  // Only the last search, that for a contact, allows a hundred times the tolerance.
+  const CDtkIntCvSf_CurveSurface graze(*parabola(2 + 5e-6), cylinder, {3, 1}, 1.4, 1e-7);
+  EXPECT_TRUE(graze.Found());
+  EXPECT_NEAR(graze.Distance(), 5e-6, 1e-7);
 
   const CDtk2d_Line diagonal({}, {1, 1});
   const CDtkIntCvSf_CurveSurface onBowl(diagonal, *Quadric{0.1, 0, 0, 3, 3}.Patch(), cylinder,

@@ -106,12 +106,118 @@ TEST(CurvesOnSurfaces, CornersFarApartStillGiveACurveOnTheSurface) {
   EXPECT_FALSE(CDtk3d_Sphere(1, kWorld).Make3dCurve(*atPole, 0.01));
 }
 
+// Evenly spaced probes of such a thread all lie on one ruling.
+TEST(CurvesOnSurfaces, AThreadOfWholeTurnsIsNoLine) {
+  const CDtk3d_Cylinder cylinder(1, kWorld);
+  const std::vector<Dtk_2dpnt> corners{{0, 0}, {2 * kTwoPi, 2}, {4 * kTwoPi, 4}};
+  const std::unique_ptr<CDtk2d_Curve> threads[] = {CDtk2d_Line::Through({}, {40 * kTwoPi, 40}),
+                                                   CDtk2d_Polygon::Make(corners),
+                                                   CDtk2d_CNurbs::FromPoles(2, corners)};
+  for (const auto& thread : threads) {
+    const auto curve = cylinder.Make3dCurve(*thread, 0.05);
+    ASSERT_TRUE(curve);
+    EXPECT_NEAR(curve->GetLength(1e-3) / thread->EndPoint().Norm(), 1, 0.01);
+  }
+}
+
+TEST(CurvesOnSurfaces, AThreadOfManyTurnsStaysOnItsCylinder) {
+  const auto thread = CDtk2d_Line::Through({}, {5 * 63 * kTwoPi, 60});
+  const auto curve = CDtk3d_Cylinder(5, kWorld).Make3dCurve(*thread, 0.05);
+  ASSERT_TRUE(curve);
+  double largest = 0;
+  for (int i = 0; i <= 1000; ++i) {
+    const Dtk_pnt point = curve->PointAt(std::lerp(curve->Start(), curve->End(), i / 1000.0));
+    largest = std::max(largest, std::abs(std::hypot(point.x, point.y) - 5));
+  }
+  EXPECT_LT(largest, 0.05);
+}
+
+// The trough's bottom has the radius 0.5, so the offset runs backwards there.
+TEST(CurvesOnSurfaces, WhereALargeOffsetRunsBackwardsItIsLeftOut) {
+  const auto trough = Quadric{1, 0, 0, 2, 1}.Patch();
+  trough->SetOffset(0.7);
+  const auto across = CDtk2d_Line::Through({-1, 0}, {1, 0.001});
+  const auto curve = trough->Make3dCurve(*across, 0.001);
+  ASSERT_TRUE(curve);
+  EXPECT_EQ(curve->StartPoint(), trough->PointAt(across->StartPoint()));
+  EXPECT_EQ(curve->EndPoint(), trough->PointAt(across->EndPoint()));
+  const auto miss = [&](double share) {
+    const Dtk_pnt point = trough->PointAt(across->PointAt(share * across->End()));
+    return Distance(point, curve->ProjectPoint(point, {}, 1e-7).P);
+  };
+  for (const double share : {0.1, 0.3, 0.7, 0.9}) EXPECT_LT(miss(share), 0.002) << share;
+  EXPECT_GT(miss(0.5), 0.005);
+}
+
+TEST(CurvesOnSurfaces, TheMarchFillsLongOuterStepsAndSurvivesATurnBack) {
+  const auto patch = Quadric{}.Patch();
+  const struct {
+    std::vector<Dtk_pnt> corners;
+    size_t fewestNodes;
+  } cases[] = {{{{-1, -1, 0}, {0.9, -0.9, 0}, {0.95, 0, 0}, {0.7, 0.9, 0}}, 13},
+               {{{-0.5, 0, 0}, {0, 0.05, 0}, {0.5, 0, 0}, {0.1, -0.05, 0}, {0, -0.5, 0}}, 5}};
+  for (const auto& [corners, fewestNodes] : cases) {
+    const auto curve = CDtk3d_CNurbs::FromPoles(2, corners);
+    const projection::Nodes nodes = projection::March({*patch, *curve, 0.01, 1e-7});
+    ASSERT_GE(nodes.size(), fewestNodes);
+    EXPECT_TRUE(std::ranges::is_sorted(nodes, {}, &projection::Node::t));
+    EXPECT_EQ(nodes.back().t - nodes.front().t, curve->Range().Length());
+    for (const auto& [uv, t] : nodes)
+      EXPECT_LT(Distance(patch->PointAt(uv), curve->PointAt(t)), 1e-6);
+  }
+}
+
+TEST(CurvesOnSurfaces, NodesThatAllowNoCubicGiveAHermiteCurve) {
+  const auto patch = Quadric{}.Patch();
+  const auto diagonal = CDtk3d_Line::Through({}, {1, 1, 0});
+  const auto pcurve = projection::BuildPCurve({*patch, *diagonal, 0.01, 1e-7},
+                                              {{{0, 0}, 0}, {{0.5, 0.5}, 0}, {{1, 1}, 0}});
+  ExpectImageIsCurve(*patch, pcurve.get(), diagonal.get(), 1e-7);
+  EXPECT_EQ(pcurve->Kind(), CDtk2d_Kind::kHermite);
+}
+
+TEST(CurvesOnSurfaces, ACommonPointSolvedInBetweenChangesNoLaterCurve) {
+  const auto bowl = Quadric{0.3, 0.2}.Patch();
+  const auto curve = bowl->Make3dCurve(CDtk2d_Circle(0.8, Dtk_2dpnt{}), 0.001);
+  const auto before = bowl->ProjectCurve(*curve, 0.001, 1e-7);
+  const CDtk3d_Sphere ball(1, kWorld);
+  ASSERT_TRUE(bowl->RefineSurfSurfPoint(ball, {{{0.9, 0.2}, {0.3, 0.2}}}, 1e-10));
+  const auto after = bowl->ProjectCurve(*curve, 0.001, 1e-7);
+  ASSERT_TRUE(before && after);
+  for (int i = 0; i <= 37; ++i) {
+    const double t = std::lerp(curve->Start(), curve->End(), i / 37.0);
+    EXPECT_EQ(Distance(before->PointAt(t), after->PointAt(t)), 0);
+  }
+}
+
 TEST(CurvesOnSurfaces, ACornerOfANurbsPCurveStays) {
   const CDtk3d_Cylinder cylinder(10, kWorld);
   const auto bent = CDtk2d_CNurbs::Make({.order = 3,
                                          .poles = {{0, 0}, {5, 1}, {10, 5}, {12, 0}, {20, -3}},
                                          .knots = {0, 0, 0, 1, 1, 2, 2, 2}});
   ExpectImageIsCurve(cylinder, bent.get(), cylinder.Make3dCurve(*bent, 0.001).get(), 0.001);
+  const auto zigzag = CDtk2d_CNurbs::FromPoles(2, {{0, 0}, {20, 5}, {10, 15}, {30, 18}});
+  ExpectImageIsCurve(cylinder, zigzag.get(), cylinder.Make3dCurve(*zigzag, 0.01).get(), 0.01);
+}
+
+TEST(CurvesOnSurfaces, TheCornersOfACurveInSpaceStayInItsPCurve) {
+  const CDtk3d_Cylinder cylinder(10, kWorld);
+  const auto wavy = WavyPatch(8, 0.5);
+  const auto on = [&](double u, double v) {
+    return Dtk_2dpnt{std::lerp(wavy->Range(kU).min, wavy->Range(kU).max, u),
+                     std::lerp(wavy->Range(kV).min, wavy->Range(kV).max, v)};
+  };
+  const struct {
+    const CDtk3d_Surf& surface;
+    std::vector<Dtk_2dpnt> corners;
+  } cases[] = {{cylinder, {{0, 0}, {20, 5}, {10, 15}, {30, 18}}},
+               {cylinder, {{50, 0}, {75, 5}, {55, 15}, {80, 18}}},  // thrice over the seam
+               {*wavy, {on(0.1, 0.1), on(0.8, 0.2), on(0.3, 0.6), on(0.9, 0.9)}}};
+  for (const auto& [surface, corners] : cases) {
+    const auto zigzag = surface.Make3dCurve(*CDtk2d_CNurbs::FromPoles(2, corners), 0.001);
+    const auto pcurve = surface.ProjectCurve(*zigzag, 0.01, 1e-7);
+    ExpectImageIsCurve(surface, pcurve.get(), zigzag.get(), 0.02);
+  }
 }
 
 TEST(CurvesOnSurfaces, ThePolygonOfFeetLeavesTheSeamOnTheCurvesSide) {

@@ -116,7 +116,7 @@ inline void ExpectPointsOnShape(const SurfaceRow& row) {
   }
 }
 
-inline void ExpectDerivatives(const SurfaceRow& row, int order = 2) {
+inline void ExpectDerivatives(const SurfaceRow& row, int order = 2, double tolerance = 1e-5) {
   const auto surface = row.make();
   for (const Dtk_2dpnt& uv : Places(*surface)) {
     for (const Along along : kBothDirections) {
@@ -126,7 +126,8 @@ inline void ExpectDerivatives(const SurfaceRow& row, int order = 2) {
       ASSERT_TRUE(surface->Evaluate(at, uv, order) && surface->Evaluate(before, uv - step, order) &&
                   surface->Evaluate(after, uv + step, order));
       const auto expect = [&](const Dtk_dir& derivative, const Dtk_dir& difference) {
-        EXPECT_LT((derivative - difference / (2 * h)).Norm(), 1e-5 * (1 + derivative.Norm())) << uv;
+        EXPECT_LT((derivative - difference / (2 * h)).Norm(), tolerance * (1 + derivative.Norm()))
+            << uv;
       };
       expect(at.D1(along), after.P - before.P);
       for (const Along other : kBothDirections)

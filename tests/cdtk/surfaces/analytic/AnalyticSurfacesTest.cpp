@@ -37,6 +37,7 @@ TEST(AnalyticRanges, AreHeldWithinWhatTheKindCovers) {
   const CDtk3d_Cone widening(0.5, kFrame), narrowing(-0.5, kFrame);
   const CDtk3d_Sphere sphere(1, kFrame);
   const CDtk3d_Torus ring(1, 3, kFrame), spindle(2, 1, kFrame);
+  const CDtk3d_Torus swollen = WithOffset(ring, 5);  // crosses the axis, with its seam outside
   const struct {
     const CDtk3d_Surf& surface;
     Along along;
@@ -58,6 +59,8 @@ TEST(AnalyticRanges, AreHeldWithinWhatTheKindCovers) {
       {ring, kV, {1, 7}, {1, kTwoPi}},
       {ring, kV, {-100, 100}, {0, kTwoPi}, true},
       {spindle, kU, {0, kTwoPi}, {kPi / 3, 5 * kPi / 3}},
+      {swollen, kU, {0.5, 1}, {0.5, 1}},
+      {swollen, kU, {0, kTwoPi}, {0, kTwoPi}, true},
   };
   for (const auto& [surface, along, asked, held, closed] : cases) {
     SCOPED_TRACE(testing::Message() << asked.start << " to " << asked.end);
@@ -141,6 +144,35 @@ TEST(AnalyticRanges, ExtendedBoxes) {
   };
   for (const auto& [surface, from, to] : cases)
     EXPECT_TRUE(surface.CloneOnRange(from)->GetExtendedParamBox().IsEqual(to, 1e-9)) << to.min;
+}
+
+TEST(AnalyticRanges, BoxesWithAMargin) {
+  const auto boxOf = [](auto surface) {
+    surface.SetRange(kU, 1, 2);
+    surface.SetRange(kV, 3, 8);
+    return surface.GetParamBoxWithMargin(4);
+  };
+  const std::pair<CDtk2d_Box, CDtk2d_Box> cases[] = {
+      {boxOf(CDtk3d_Plan(kFrame)), {{{-3, -1}, {6, 12}}}},
+      {boxOf(CDtk3d_Cylinder(1, kFrame)), {{{0, -1}, {kTwoPi, 12}}}},
+      {boxOf(CDtk3d_Cylinder(151, kFrame)), {{{0, 3}, {5, 8}}}},
+      {boxOf(CDtk3d_Cone(0.5, kFrame)), {{{0, -1}, {kTwoPi, 12}}}}};
+  for (const auto& [box, expected] : cases) EXPECT_TRUE(box.IsEqual(expected, 1e-9)) << box.max;
+}
+
+TEST(AnalyticRanges, SamplesMeasureTheWidestCircle) {
+  const CDtk3d_Cylinder cylinder(10, kFrame, 4);
+  const CDtk3d_Cone cone({.startRadius = 7, .endRadius = 10, .height = 4}, kFrame);
+  const CDtk3d_Sphere sphere(10, kFrame);
+  const CDtk3d_Torus torus(3, 7, kFrame);
+  const std::tuple<const CDtk3d_Surf&, Along, double> cases[] = {
+      {cylinder, kU, 4}, {cone, kU, 4}, {sphere, kV, 10 * kPi}, {torus, kV, 6 * kPi}};
+  for (const auto& [surface, round, across] : cases) {
+    const auto [counts, lengths, measured] = surface.GetSampleCounts({3, 500, 0.01});
+    EXPECT_NEAR(lengths[round], 10 * kTwoPi, 1e-9);
+    EXPECT_NEAR(lengths[Across(round)], across, 1e-9);
+    EXPECT_NEAR(counts[round], kPi / std::acos(0.999), 2);  // chords that sag by 0.01
+  }
 }
 
 TEST(AnalyticRanges, AnUnboundedPlaneHasABoxOnlyAcrossAnAxis) {
@@ -287,13 +319,15 @@ TEST(AnalyticCurves, AlongAParameterGiveLines) {
 TEST(PlaneCurves, GoThereAndBackExactly) {
   const CDtk3d_Plan plane = WithOffset(CDtk3d_Plan(kFrame), 1);
   CDtk3d_Ellipse ellipse(2, 5, At(1, 2, 1), kY, kX);
+  CDtk3d_Ellipse whole = ellipse;
+  whole.SetRange(1, 1 + kTwoPi);
   ellipse.SetRange(1, 4);
   const CDtk3d_Circle clockwise({At(3, 4, 1), At(5, 4, 1), At(3, 6, 1), -kZ});
   const auto beside =
       CDtk3d_CNurbs::FromPoles(3, {At(0, 0, 1), At(4, 3, 1), At(8, -1, 1), At(12, 2, 1)});
   beside->SetOffset(0.5, -kZ);
   for (const CDtk3d_Curve* curve :
-       std::initializer_list<const CDtk3d_Curve*>{&ellipse, &clockwise, beside.get()}) {
+       std::initializer_list<const CDtk3d_Curve*>{&ellipse, &whole, &clockwise, beside.get()}) {
     const auto pcurve = plane.ProjectCurve(*curve, 0.01, 1e-7);
     const auto back = plane.Make3dCurve(*pcurve, 0.01);
     EXPECT_EQ(pcurve->As<CDtk2d_Circle>() != nullptr, curve == &clockwise);
@@ -371,6 +405,22 @@ TEST(AnalyticOutlines, PassTheShadowsOfTheirPoints) {
     for (size_t i = 0; i < points.size(); ++i) {
       const Dtk_pnt shadow = points[i].ProjectOnPlane(screen).point;
       EXPECT_EQ(outline[i]->ProjectPoint(shadow, {}, 1e-9).P, shadow) << points[i];
+    }
+  }
+}
+
+TEST(AnalyticOutlines, KeepTheRangeFromEitherSide) {
+  const CDtk3d_Cylinder cylinder(1, kFrame);
+  const CDtk3d_Sphere sphere(1, kFrame);
+  const CDtk3d_Torus torus(1, 3, kFrame);
+  const std::pair<const CDtk3d_Surf&, Along> cases[] = {{cylinder, kU}, {sphere, kV}, {torus, kV}};
+  for (const auto& [whole, round] : cases) {
+    const auto part = whole.Clone();
+    part->SetRange(round, 1, 2);
+    for (const double sense : {1, -1}) {
+      const auto outline = part->ProjectOnPlane({kFrame.origin, sense * kZ}, true, 1e-6);
+      EXPECT_EQ(outline[0]->StartPoint(), part->PointAt(cdtk::Uv(round, sense > 0 ? 1 : 2, 0)));
+      EXPECT_EQ(outline[0]->EndPoint(), part->PointAt(cdtk::Uv(round, sense > 0 ? 2 : 1, 0)));
     }
   }
 }

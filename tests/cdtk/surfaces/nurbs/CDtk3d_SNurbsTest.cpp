@@ -168,6 +168,30 @@ TEST(NurbsSurface, OpenKnotsComeBackClampedAndNewKnotsBringTheirRange) {
   EXPECT_LT(Distance(surface->PointAt({1.5, 6}), {3, 5, 0}), 1e-12);
 }
 
+TEST(NurbsSurface, AllocatesUniformKnotsAndMergesCloseOnes) {
+  CDtk3d_SNurbs surface;
+  EXPECT_FALSE(surface.Allocate({{{2, 3}, {2, 2}}}, false));
+  ASSERT_TRUE(surface.Allocate({{{6, 4}, {2, 2}}}, true));
+  EXPECT_TRUE(surface.IsRational());
+  EXPECT_EQ(surface.GetDistinctKnots(kU, 1e-7).values.size(), 4u);
+  ASSERT_TRUE(
+      surface.SetKnots(kU, std::vector{0.0, 0.0, 0.0, 0.0, 0.5, 0.5 + 1e-9, 1.0, 1.0, 1.0, 1.0}));
+  EXPECT_EQ(surface.GetDistinctKnots(kU, 1e-7).values, (std::vector{0.0, 0.5, 1.0}));
+  EXPECT_EQ(surface.Net().Knots(kU)[5], 0.5);
+}
+
+TEST(NurbsSurface, StretchingMovesThePointsAndDropsTheOffset) {
+  Dice dice(5);
+  const Ptr surface = CDtk3d_SNurbs::Make(RandomNet(dice, false));
+  const Dtk_pnt p = surface->PointAt({0.3, 0.6});
+  surface->SetOffset(1);
+  const Ptr inFrame = surface->Copy();
+  surface->ScaleAxes({2, 3, 4});
+  inFrame->ScaleInFrame({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {3, 4, 2}});
+  EXPECT_LT(Distance(surface->PointAt({0.3, 0.6}), {2 * p.x, 3 * p.y, 4 * p.z}), kExact);
+  EXPECT_LT(Distance(inFrame->PointAt({0.3, 0.6}), {2 * p.x - 1, 3 * p.y, 4 * p.z}), kExact);
+}
+
 TEST(NurbsSurface, JoinsScaleTheWeightsOrFail) {
   Dice dice(5);
   const Ptr whole = CDtk3d_SNurbs::Make(RandomNet(dice, false)), first = whole->Copy();

@@ -145,6 +145,28 @@ TEST(SweptRanges, CutProfilesAndRailsKeepTheirPoints) {
   }
 }
 
+TEST(SweptRanges, AMarginIsALengthAndUIsClampedIntoItsRange) {
+  const CDtk3d_SExtrud wall(Wave(), Dtk_dir(0, 0, 8));
+  const CDtk2d_Box box = wall.GetParamBoxWithMargin(2), exact = wall.GetExactParamBox();
+  EXPECT_NEAR(Distance(wall.PointAt(box.min), wall.PointAt(exact.min)), 2 * M_SQRT2, 1e-9);
+  EXPECT_NEAR(Distance(wall.PointAt(box.max), wall.PointAt(exact.max)), 2 * M_SQRT2, 1e-9);
+
+  CDtk3d_SRevol turned(UprightWave(), kZ);
+  EXPECT_NEAR(turned.ClampUParam({-1, 1}).x, kTwoPi - 1, 1e-12);
+  turned.SetRange(kU, 1, 2);
+  for (const auto& [u, clamped] : {std::pair(-1.0, 1.0), {1.5, 1.5}, {3, 2}})
+    EXPECT_EQ(turned.ClampUParam({u, 1}).x, clamped);
+}
+
+TEST(SweptCopies, AreEqualUntilTheyMove) {
+  for (const SurfaceRow& row : OpenRows()) {
+    const auto surface = row.make(), copy = surface->Clone();
+    EXPECT_TRUE(surface->IsEqual(*copy, 0.001)) << row.name;
+    copy->Translate({0.01, 0, 0});
+    EXPECT_FALSE(surface->IsEqual(*copy, 0.001)) << row.name;
+  }
+}
+
 TEST(SweptOffsets, AreMeasuredAlongTheOwnNormal) {
   const Dtk_dir up(0, 0, 8);
   CDtk3d_CNurbs beside = Wave(3), besideUpright = UprightWave();

@@ -14,15 +14,20 @@ std::vector<SurfaceRow> BareRows() {
 
 bool Has(const SurfaceRow& row, const char* word) { return row.name.find(word) != row.name.npos; }
 
+// Beside its tips a spindle's outer offset crosses the axis, where a search can't start.
+SurfaceRow WithoutTips(const SurfaceRow& row) {
+  return Changed(row, "", [](CDtk3d_Surf& surface) {
+    surface.SetRange(kU, Place(surface, 0.1, 0).x, Place(surface, 0.9, 0).x);
+  });
+}
+
 // An offset doesn't depend on where a net came from.
 std::vector<SurfaceRow> AllRows() {
   std::vector<SurfaceRow> rows = WithOffsets(SweptRows());
   for (const SurfaceRow& row : NurbsRows()) {
     const bool isOfSwept = Has(row, "Extruded") || Has(row, "Turned") || Has(row, "Ruled");
-    // Beside its tips a spindle's offset crosses the axis, where a search can't start.
-    for (const SurfaceRow& each :
-         isOfSwept || Has(row, "Spindle") ? std::vector{row} : WithOffsets({row}))
-      rows.push_back(each);
+    for (const SurfaceRow& each : isOfSwept ? std::vector{row} : WithOffsets({row}))
+      rows.push_back(Has(each, "Spindle") && Has(each, "Ahead") ? WithoutTips(each) : each);
   }
   return rows;
 }
@@ -36,10 +41,11 @@ TEST_P(SweptTable, CurvesGoThereAndBack) { ExpectCurves(GetParam()); }
 
 TEST_P(SweptTable, DerivativesAreThoseOfThePoints) {
   const auto surface = GetParam().make();
-  // The derivatives of a ruled surface give an apex some speed.
-  if (surface->Kind() == CDtk3d_Kind::kSRuled && surface->Range(kU).HasPointBoundary()) return;
+  // The derivatives of a ruled surface give an apex 1e-5 of the other rail's speed.
+  const bool hasApex =
+      surface->Kind() == CDtk3d_Kind::kSRuled && surface->Range(kU).HasPointBoundary();
   const bool hasThird = surface->Kind() < CDtk3d_Kind::kSRuled && surface->OffsetDistance() == 0;
-  ExpectDerivatives(GetParam(), hasThird ? 3 : 2);
+  ExpectDerivatives(GetParam(), hasThird ? 3 : 2, hasApex ? 1e-3 : 1e-5);
 }
 
 TEST_P(SweptTable, MovesCarryThePoints) {
@@ -105,6 +111,18 @@ TEST(Recognize, TheOffsetOfASweptSurfaceIsPartOfItsShape) {
     EXPECT_TRUE(surface->IsPlanar(1e-6) || surface->IsCylindrical(1e-6) ||
                 surface->IsSphericalOrToroidal(1e-6))
         << row.name;
+  }
+}
+
+TEST(Recognize, TheSeamOfATubeLiesOppositeThePartInUse) {
+  for (const CDtk3d_Circle& tube : {Tube(3, 10, {0.5, 2}), Backwards(Tube(5, 3, {2.35, 3.8}))}) {
+    const auto shape = CDtk3d_SRevol(tube, kAxis).IsSphericalOrToroidal(1e-6);
+    ASSERT_TRUE(shape);
+    const CDtk3d_Torus torus(shape->radius, shape->majorRadius, shape->frame);
+    const Dtk_pnt middle = torus.PointAt({shape->phase - torus.Phase() + cdtk::kPi, 0});
+    const Dtk_dir found = kFrame.ToLocal(middle), used = kFrame.ToLocal(tube.GetMidPoint());
+    EXPECT_NEAR(found.z, used.z, kExact);
+    EXPECT_NEAR(std::abs(found.x), std::abs(used.x), kExact);
   }
 }
 

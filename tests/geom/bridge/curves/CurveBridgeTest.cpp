@@ -86,6 +86,7 @@ std::vector<std::pair<std::string, Dtk_CurvePtr>> CurvesOfTheModel() {
                {"ring from 9", ring, 9, 19},
                {"end of the drop", drop, 0.3, 1},
                {"drop over its tip", drop, 0.7, 1.2},
+               {"drop from its middle", drop, 0.5, 1.5},
                {"open ends", unclamped, 3.5, 6}};
   for (const auto& [name, whole, start, end] : trims) {
     curves.emplace_back(name, Trimmed(whole, start, end));
@@ -180,25 +181,46 @@ TEST(CurveBridge, KindsAndTinyPieces) {
   EXPECT_NEAR(DtkToCDtk_Curve(Dtk_Line::Create({}, 5e-8 * kX))->Range().Length(), 1e-6, 1e-12);
   EXPECT_EQ(DtkToCDtk_PCurve(Trimmed(endless, 0, 5e-8))->Kind(), CDtk2d_Kind::kCNurbs);
 
-  const Dtk_CurvePtr nothing[] = {nullptr,
-                                  Trimmed(endless, 0, 5e-9),
-                                  Dtk_Line::Create({}, {NAN, 0, 0}),
-                                  Dtk_Ellipse::CreateCircle(kPlace, 0),
-                                  Dtk_Ellipse::CreateCircle(kPlace, NAN),
-                                  Trimmed(Dtk_Ellipse::CreateCircle(kPlace, 1), 1, 1 + 1e-9),
-                                  Dtk_Hyperbola::Create(kPlace, 4, 3),
-                                  Spline(CurveOf<CDtk3d_CNurbs>(3, {kX, kX, kX}))};
+  const Dtk_CurvePtr nothing[] = {
+      nullptr,
+      Trimmed(endless, 0, 5e-9),
+      Dtk_Line::Create({}, {NAN, 0, 0}),
+      Dtk_Ellipse::CreateCircle(kPlace, 0),
+      Dtk_Ellipse::CreateCircle(kPlace, NAN),
+      Trimmed(Dtk_Ellipse::CreateCircle(kPlace, 1), 1, 1 + 1e-9),
+      Trimmed(Dtk_Ellipse::CreateCircle(kPlace, 0.01), 1, 1 + 5e-6),
+      Trimmed(Dtk_Ellipse::Create(kPlace, 0.01, 0.02), 1, 1 - 5e-6),
+      Trimmed(Spline(CurveOf<CDtk3d_CNurbs>(2, {{}, kX, kX, 3 * kX})), 0.4, 0.6),
+      Dtk_Hyperbola::Create(kPlace, 4, 3),
+      Dtk_NurbsCurve::Create(1, Dtk_tab<double>({0, 0, 1, 1}),
+                             Dtk_tab<Dtk_pnt>(std::vector<Dtk_pnt>{kX, {NAN, 0, 0}}), {}),
+      Spline(CurveOf<CDtk3d_CNurbs>(3, {kX, kX, kX}))};
   for (const Dtk_CurvePtr& curve : nothing) {
     EXPECT_FALSE(DtkToCDtk_Curve(curve)) << &curve - nothing;
     EXPECT_FALSE(DtkToCDtk_PCurve(curve)) << &curve - nothing;
   }
 }
 
-TEST(CurveBridge, TrimsStayWhereTheyAreWhenAKnotIsTakenOut) {
-  const Dtk_CurvePtr curve =
-      Trimmed(Spline(CurveOf<CDtk3d_CNurbs>(2, {{}, kX, kX, {1, 3, 0}, {5, 3, 0}})), 0.1, 0.6);
-  EXPECT_AT(DtkToCDtk_Curve(curve)->EndPoint(), {1, 1.2, 0});
-  EXPECT_AT(DtkToCDtk_PCurve(curve)->EndPoint(), {1, 1.2});
+TEST(CurveBridge, TrimsStayWhereTheyAreOnRepairedCurves) {
+  const std::pair<const char*, CDtk3d_CNurbs> curves[] = {
+      {"a knot is taken out", CurveOf<CDtk3d_CNurbs>(2, {{}, kX, kX, {1, 3, 0}, {5, 3, 0}})},
+      {"a corner lies between the old parameter and the new",
+       CurveOf<CDtk3d_CNurbs>(2, {{0, 1, 0}, {5, -2, 0}, {5, -2, 0}, {15, 2, 0}, {20, 3, 0}}, {},
+                              {3, 1, 3, 3, 1})},
+      {"a small, slow curve gets a tangent",
+       CurveOf<CDtk3d_CNurbs>(
+           3, {{}, {}, {0.095, 0.047, 0}, {0.152, -0.009, 0}, {0.202, 0.057, 0}, {0.26, 0.064, 0}},
+           {0, 0, 0, 174, 296, 368, 402, 402, 402}, {2, 0.5, 0.5, 1, 1, 1})}};
+  for (const auto& [name, whole] : curves) {
+    for (int percent = 1; percent < 100; ++percent) {
+      SCOPED_TRACE(name + (" from " + std::to_string(percent)));
+      const Dtk_CurvePtr curve =
+          Trimmed(Spline(whole), ParamAt(whole, percent / 100.0), whole.End());
+      EXPECT_LT(Distance(DtkToCDtk_Curve(curve)->StartPoint(), curve->StartPoint()), 1e-5);
+      EXPECT_LT(Distance(DtkToCDtk_PCurve(curve)->StartPoint(), InPlane(curve->StartPoint())),
+                1e-5);
+    }
+  }
 }
 
 TEST(CurveBridge, OneVertexClosesACurveThatNearlyCloses) {

@@ -34,9 +34,7 @@ Dtk_BodyPtr SheetThatCameBack(const ShapeRow& row) {
 using HandedBackSheets = WriterSession;
 
 TEST_F(HandedBackSheets, AreSound) {
-  std::vector<ShapeRow> rows = BareShapes();
-  // Rails of unlike weights are written as an approximation, which misses the exact corners.
-  std::erase_if(rows, [](const ShapeRow& row) { return row.name == "ConeRuled"; });
+  const std::vector<ShapeRow> rows = BareShapes();
   ASSERT_EQ(writer.OpenFile(folder / "sheets.x_t"), 0);
   for (const ShapeRow& row : rows)
     EXPECT_EQ(writer.WriteBody(SheetThatCameBack(row)), 0) << row.name;
@@ -44,9 +42,13 @@ TEST_F(HandedBackSheets, AreSound) {
 
   const std::string text = Text("sheets.x_t");
   const std::vector<BodyReport> bodies = CheckBodies(std::as_bytes(std::span(text)));
+  // Rails of unlike weights, here a circle and an apex, are written within 0.01 of where they are.
+  const std::vector<BodyReport> loosely = CheckBodies(std::as_bytes(std::span(text)), 0.01);
   ASSERT_EQ(bodies.size(), rows.size());
-  for (size_t i = 0; i < rows.size(); ++i)
-    EXPECT_THAT(bodies[i].faults, testing::IsEmpty()) << rows[i].name;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    EXPECT_THAT((rows[i].name == "ConeRuled" ? loosely : bodies)[i].faults, testing::IsEmpty())
+        << rows[i].name;
+  }
   if (TransmitChecker::IsPresent()) {
     EXPECT_EQ(RunCommand("python3 ../shared/formats/xtcheck.py " + folder / "sheets.x_t").status,
               0);

@@ -198,6 +198,86 @@ TEST(SurfaceBridgeCases, FollowsOddFramesAndProfiles) {
   }
 }
 
+TEST(SurfaceBridgeCases, RulingsJoinThePointsThatTheModelJoins) {
+  const auto arc = [](double height, double from, double to) {
+    return Trimmed(Ring(10, height), from, to);
+  };
+  const auto wave = [](double from, double to) {
+    const Dtk_CurvePtr curve = Wave(1);
+    curve->Transform(Dtk_transfo(kY, -kX, kZ, {30, 0, 0}, 1));
+    return Trimmed(curve, from, to);
+  };
+  const Dtk_pnt apex = At(0, 20, 9);
+  const std::tuple<const char*, Dtk_CurvePtr, Dtk_CurvePtr> cases[] = {
+      {"arcs from other angles", arc(0, 0.5, 2), arc(8, 1.5, 3)},
+      {"an arc backwards", arc(0, 0.5, 2), arc(8, 2.5, 1)},
+      {"an arc over the seam", arc(0, -1, 1), arc(8, 7, 9)},
+      {"pieces", Trimmed(Wave(1), 3.5, 9), wave(20, 22.5)},
+      {"pieces backwards", Trimmed(Wave(1), 9, 3.5), wave(20, 22.5)},
+      {"line and piece", Segment(kOrigin, apex), wave(22.5, 20)},
+      {"from an apex", Segment(apex, apex), wave(20, 22.5)},
+      {"to an apex", wave(20, 22.5), Segment(apex, apex)},
+  };
+  for (const auto& [name, first, second] : cases) {
+    SCOPED_TRACE(name);
+    const Dtk_SurfacePtr ruled = Dtk_RuledSurface::Create(first, second);
+    EXPECT_EQ(ExpectThereAndBack(ruled, *ruled->GetNaturalDomain()), CDtk3d_Kind::kSRuled);
+  }
+}
+
+TEST(SurfaceBridgeCases, RespacedKnotsLeaveTheShape) {
+  const auto chain =
+      Dtk_NurbsCurve::Create(2, {0, 0, 0, 1, 1, 2, 2, 2},
+                             {At(0, 0, 0), At(1, 0, 0), At(1, 1, 0), At(1, 4, 0), At(4, 4, 0)}, {});
+  const Dtk_SurfacePtr wall = Dtk_LinearExtrusionSurface::Create(chain, 3 * kZ);
+  wall->TrimByDomain({0, 2, 0, 1});
+  for (const Dtk_SurfacePtr& source : {wall, Dtk_SurfacePtr(wall->ToNurbs())}) {
+    const auto surface = CDtk_SurfFromDtkSurface(source, kRecognise);
+    // The joint lies a quarter of the way along the polygon.
+    for (const auto& [u, point] :
+         {std::pair(0.0, At(0, 0, 3)), {0.5, At(1, 1, 3)}, {2.0, At(4, 4, 3)}}) {
+      const Dtk_2dpnt uv = surface->GetParamTransform().FromSource({u, 1});
+      EXPECT_LT(Distance(surface->PointAt(uv), point), kExact) << u;
+    }
+  }
+}
+
+TEST(SurfaceBridgeCases, ASmoothProfileOfManyPolesIsOnlyRescaled) {
+  Dtk_tab<Dtk_pnt> poles;
+  Dtk_tab<double> knots{0, 0, 0};
+  for (int i = 0; i < 60; ++i) poles.PushBack(At(i + 0.02 * i * i, i % 3, 0));
+  for (int i = 0; i <= 60; ++i) knots.PushBack(std::min(i, 57));
+  ExpectThereAndBack(
+      Dtk_LinearExtrusionSurface::Create(Dtk_NurbsCurve::Create(3, knots, poles, {}), kZ),
+      {0, 57, 0, 1}, kRecognise);
+}
+
+TEST(SurfaceBridgeCases, ASlightCornerIsSmoothedForTransmitData) {
+  const auto chain =
+      CDtk3d_CNurbs::Make({3,
+                           {At(5, 0, 0), At(6, 0, 1), At(6, 0, 2), At(6.0001, 0, 3), At(5, 0, 4)},
+                           {},
+                           {0, 0, 0, 1, 1, 2, 2, 2}});
+  CDtk3d_SExtrud wall(*chain, kY);
+  for (const auto& [options, multiplicity] : {std::pair(0u, 2u), {+kForTransmitData, 1u}}) {
+    const auto back =
+        Dtk_LinearExtrusionSurfacePtr::DynamicCastFrom(CDtk_SurfToDtkSurface(wall, options));
+    EXPECT_EQ(dtk_Cast<Dtk_NurbsCurve>(back->GetCurve().get())->GetKnotMultiplicity(1),
+              multiplicity);
+    const Dtk_2dpnt uv = wall.GetParamTransform().ToSource({0.5, 1.2});
+    EXPECT_LT(Distance(*back->EvaluatePoint(uv.x, uv.y), wall.PointAt({0.5, 1.2})), 1e-4);
+  }
+}
+
+TEST(SurfaceBridgeCases, AProfileThatLeansByAHairIsLaidIntoAMeridian) {
+  const Dtk_dir normal = (-kY).Rotate(kX, 5e-6);
+  const auto surface = CDtk_SurfFromDtkSurface(Dtk_StandardRevolutionSurface::Create(
+      Trimmed(Dtk_Ellipse::CreateCircle({At(0.006, 0, 0), normal, kX}, 0.01), 0.2, 1), kFrame));
+  const auto* tube = surface->As<CDtk3d_SRevol>()->Profile().As<CDtk3d_Circle>();
+  EXPECT_NEAR(tube->Position().Z.DotProduct(kZ), 0, 1e-12);
+  EXPECT_LT(Distance(tube->Centre(), At(0.006, 0, 0)), 1e-7);
+}
+
 TEST(SurfaceBridgeCases, HandsBackWhatTheLibraryMade) {
   CDtk3d_Ellipse ellipse(3, 2, At(10, 0, 0), kX, kZ, 0.7);
   ellipse.SetRange(0, 4);
@@ -208,9 +288,14 @@ TEST(SurfaceBridgeCases, HandsBackWhatTheLibraryMade) {
   farSide.SetOffset(0.3);
   const CDtk3d_Axis1 axis(kOrigin, kZ);
   const std::unique_ptr<CDtk3d_Surf> surfaces[] = {
-      CDtk3d_SExtrud(ellipse, kY).Clone(), CDtk3d_SRevol(ellipse, axis).Clone(),
-      CDtk3d_SRevol(tube, axis).Clone(), farSide.Clone(),
-      CDtk3d_Cone({.startRadius = 3, .endRadius = 1, .height = 2}, {kOrigin, kZ}).Clone()};
+      CDtk3d_SExtrud(ellipse, kY).Clone(),
+      CDtk3d_SRevol(ellipse, axis).Clone(),
+      CDtk3d_SRevol(tube, axis).Clone(),
+      farSide.Clone(),
+      CDtk3d_Cone({.startRadius = 3, .endRadius = 1, .height = 2}, {kOrigin, kZ}).Clone(),
+      CDtk3d_SExtrud(tube, 2 * kY, 3).Clone(),
+      CDtk3d_SRuled::Make(tube, CDtk3d_Circle({At(10, 5, 0), At(12, 5, 0),
+                                               At(10, 5, 0) + 2 * kX.Rotate(-kY, 3), -kY}))};
   for (const auto& surface : surfaces) {
     const CDtk2d_Box box = surface->GetExactParamBox();
     for (const ConversionOptions options : {0u, +kForTransmitData, kRenewCurves | kAngleInU})
