@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "numeric/FitPlan.h"
 #include "numeric/Interpolation.h"
 #include "numeric/KnotVector.h"
 #include "numeric/RationalArc.h"
@@ -25,14 +26,9 @@ constexpr int kDegree = 5;
 
 // Three parameters for each of n even pieces from 0 to 3 n, and one more beside either end.
 Dtk_ConicInterpolation EvenPlaces(int segments) {
-  const double end = 3.0 * segments;
-  std::vector<double> parameters{0, 0.5};
-  for (double t = 1; t < end; ++t) parameters.push_back(t);
-  parameters.insert(parameters.end(), {end - 0.5, end});
-  std::vector<double> knots(kDegree + 1, 0);
-  for (double knot = 3; knot < end; knot += 3) knots.insert(knots.end(), 3, knot);
-  knots.insert(knots.end(), kDegree + 1, end);
-  return {segments, parameters, knots};
+  const double ends[] = {0, 3.0 * segments};
+  const FitPlan plan = PlanAtBreaks(Subdivided(ends, segments), kDegree);
+  return {segments, plan.parameters, plan.knots};
 }
 
 // The system of n even pieces, for parameters from 0 to 3 n. It depends on n alone.

@@ -103,7 +103,13 @@ struct CurveEnds {
   Dtk_CurvePtr curve;
   Dtk_pnt start, end;
 
+  // A parametric curve can't turn round, so its NURBS form takes its place.
   void Reverse() {
+    if (curve->GetType() == DTK_TYPE_PARAMETRIC_CURVE)
+      if (const Dtk_NurbsCurvePtr form = curve->ToNurbs()) {
+        form->SetInfo(curve->GetInfo());
+        curve = form;
+      }
     curve->Reverse();
     std::swap(start, end);
   }

@@ -182,14 +182,16 @@ bool CoversOnce(const std::vector<NodeTriple>& triangles, const Dtk_PolygonTrian
   return std::abs(covered - area) <= kSameArea * area;
 }
 
-// A split point gets its vertex from the first triangle that uses it.
-void AppendGridTriangles(const std::vector<NodeTriple>& inside, Dtk_PolygonTriangulator& graph,
-                         Dtk_mesh& mesh, Dtk_IndexTab& triangles) {
+// A split point gets its vertex, with the polygon's normal, from the first triangle that uses it.
+void AppendGridTriangles(const std::vector<NodeTriple>& inside, const Dtk_dir& normal,
+                         Dtk_PolygonTriangulator& graph, Dtk_mesh& mesh, Dtk_IndexTab& triangles) {
   for (const NodeTriple& nodes : inside)
     for (const int node : nodes) {
-      if (const int32_t split = MeshIndexOf(node, graph); split < 0)
-        graph.SetNodeMeshIndex(node,
-                               static_cast<int32_t>(*Pdtk_AddSteinerVertex(graph, mesh, split)));
+      if (const int32_t split = MeshIndexOf(node, graph); split < 0) {
+        const uint32_t vertex = *Pdtk_AddSteinerVertex(graph, mesh, split);
+        mesh.SetVertexNormal(vertex, normal);
+        graph.SetNodeMeshIndex(node, static_cast<int32_t>(vertex));
+      }
       triangles.PushBack(static_cast<uint32_t>(MeshIndexOf(node, graph)));
     }
 }
@@ -237,7 +239,8 @@ Dtk_Triangulator Dtk_TriangulatePolygon(const Loops& loops, Dtk_mesh& mesh,
     Dtk_PolygonTriangulator graph = TriangulateOnGrid(loops, mesh);
     const std::vector<NodeTriple> inside = InsideTriangles(graph, mesh);
     if (UsesEveryCorner(inside, graph, polygon) && CoversOnce(inside, graph, mesh, polygon)) {
-      AppendGridTriangles(inside, graph, mesh, triangles);
+      AppendGridTriangles(inside, AreaVector(polygon.loops[0]).GetNormalized(), graph, mesh,
+                          triangles);
       return Dtk_Triangulator::kGrid;
     }
   }

@@ -1,9 +1,13 @@
 #include "sources/util/projection/Dtk_UV3D_Convert.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/projection/AnalyticFeet.h"
+#include "sources/util/surfaces/Dtk_PlaneSurface.h"
+#include "sources/util/surfaces/Similarity.h"
 
 namespace {
 
@@ -11,15 +15,27 @@ bool HasEnds(const Dtk_Curve& curve) {
   return HasEnds(Dtk_Domain{curve.GetParamMin(), curve.GetParamMax(), 0, 0});
 }
 
+// A frame that distorts gives an ellipse new axes, and only a trimmed one keeps its start then.
+// The first turn would count as no trim.
+void PinStartOfWholeEllipse(Dtk_Curve& curve, const Dtk_PlaneSurface& plane) {
+  constexpr double kTurn = 2 * std::numbers::pi;
+  if (curve.GetType() != DTK_TYPE_ELLIPSE || curve.IsTrimmed()) return;
+  Dtk_transfo frame = FrameOf(plane);
+  frame = {frame.GetXdir(), frame.GetYdir(), frame.GetXdir().Norm() * frame.GetZdir(), {}};
+  if (!IsSimilarity(frame)) curve.TrimByParameters(kTurn, 2 * kTurn);
+}
+
 // The same arc in the same sense, as a curve whose range rises and that has true derivatives.
 // Only a plane takes a curve without end, and leaves a polyline as it is.
-Dtk_CurvePtr WorkingCopy(const Dtk_Curve& given, bool isOnPlane) {
+Dtk_CurvePtr WorkingCopy(const Dtk_Curve& given, const Dtk_Surface& surface) {
+  const bool isOnPlane = surface.GetType() == DTK_TYPE_PLANE;
   const Dtk_CurvePtr copy = Dtk_CurvePtr::DynamicCastFrom(given.Clone());
   if (!copy || (!isOnPlane && !HasEnds(*copy))) return nullptr;
   const double start = copy->GetParamMin(), end = copy->GetParamMax();
   const Dtk_TypeId type = copy->GetType();
   if (type == DTK_TYPE_LINE || type == DTK_TYPE_ELLIPSE) {
     if (start > end && copy->TrimByParameters(end, start) == dtkNoError) copy->Reverse();
+    if (isOnPlane) PinStartOfWholeEllipse(*copy, static_cast<const Dtk_PlaneSurface&>(surface));
     return copy;
   }
   const auto* nurbs = dtk_Cast<Dtk_NurbsCurve>(copy.get());
@@ -57,7 +73,7 @@ Dtk_CurvePtr Dtk_UV3D_Convert::Curve3DToUV(const Dtk_SurfacePtr& surface, const 
 Dtk_UV3D_Convert::Dtk_UV3D_Convert(const Dtk_Surface& surface, const Dtk_Curve& curve,
                                    const Dtk_ConversionOptions& options)
     : m_Surface(surface),
-      m_Curve(WorkingCopy(curve, surface.GetType() == DTK_TYPE_PLANE)),
+      m_Curve(WorkingCopy(curve, surface)),
       m_Info(curve.GetInfo()),
       m_Options(options),
       m_Sides(Dtk_GetSurfaceDegenerateSides(surface, options.tolerance, options.extension)) {}

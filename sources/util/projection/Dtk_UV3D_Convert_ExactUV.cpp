@@ -202,7 +202,16 @@ Dtk_CurvePtr Dtk_UV3D_Convert::LineOnTurnedLineToUV() const {
   else if (isOnAxis(end))
     end.m_V = start.m_V;
   start.m_V = *ShiftToPeriodNear(start.m_V, end.m_V, 2 * pi);
-  return CheckedSegment({AsPoint(start.UV()), AsPoint(end.UV())});
+  if (const Dtk_CurvePtr segment = CheckedSegment({AsPoint(start.UV()), AsPoint(end.UV())}))
+    return segment;
+
+  // A line that runs through the axis starts on the same ruling as it ends, beyond the apex.
+  const Dtk_pnt origin = m_Surface.EvaluatePoint(0, end.m_V).value;
+  const Dtk_Axis ruling{origin, m_Surface.EvaluatePoint(1, end.m_V).value - origin};
+  const double u = Dtk_LineParameterOfPoint(ruling, start.m_Target);
+  if (!((origin + u * ruling.direction - start.m_Target).Norm() < m_Options.tolerance))
+    return nullptr;
+  return CheckedSegment({{u, end.m_V, 0}, AsPoint(end.UV())});
 }
 
 // --- Circles ---

@@ -66,6 +66,13 @@ Dtk_Result<Dtk_dir> PoleOf(const Dtk_Surface& surface, const Dtk_Domain& box, Bo
   return surface.EvaluateDerivative(corner.u, corner.v, 0, 0, extension);
 }
 
+// The two are far apart in space as well: half way in the plane, the surface lies between them.
+bool IsLongStep(const Dtk_Surface& surface, const ConversionSample& a, const ConversionSample& b) {
+  const Dtk_pnt uv = a.Point2D + (b.Point2D - a.Point2D) / 2;
+  const Dtk_Result<Dtk_pnt> middle = Dtk_UV3D_Convert::SurfacePointAt(surface, AsPlace(uv));
+  return middle && (a.Point3D - *middle).DotProduct(b.Point3D - *middle) < 0;
+}
+
 }  // namespace
 
 // --- One sample ---
@@ -252,24 +259,25 @@ void Dtk_UV3D_Convert::FilterSeamJumps() {
   if (count <= kFewSamples || m_Sides.degenerate.Any()) return;
   const Limits limits = count > kManySamples ? kForMany : kForFew;
 
-  Samples kept{m_Points[0], m_Points[1]};
-  const auto follows = [&](Dtk_pnt& uv, Along along) {
+  const auto follows = [&](CU3_P& sample, const CU3_P& neighbour, Along along) {
     const double span = RangeOf(m_Sides.box, along).Length();
-    const double jump = Coordinate(uv - kept.back().Point2D, along),
+    const double jump = Coordinate(sample.Point2D - neighbour.Point2D, along),
                  back = -std::copysign(span, jump);
     if (span >= kEndlessSpan || std::abs(jump) <= limits.jump * span) return true;
+    if (IsLongStep(m_Surface, neighbour, sample)) return true;
     if (std::abs(jump + back) >= limits.step * span) return false;
-    Coordinate(uv, along) += back;
+    Coordinate(sample.Point2D, along) += back;
     return true;
   };
-  for (size_t i = 2; i + 1 < count; ++i) {
+  for (const Along along : kBothDirections) follows(m_Points[0], m_Points[1], along);
+  Samples kept{m_Points[0], m_Points[1]};
+  for (size_t i = 2; i < count; ++i) {
     CU3_P& sample = m_Points[i];
-    const bool followsInU = follows(sample.Point2D, Along::kU),
-               followsInV = follows(sample.Point2D, Along::kV);
-    if ((followsInU && followsInV) || kept.size() <= kFewSamples || i + 2 == count)
+    const bool followsInU = follows(sample, kept.back(), Along::kU),
+               followsInV = follows(sample, kept.back(), Along::kV);
+    if ((followsInU && followsInV) || kept.size() <= kFewSamples || i + 2 >= count)
       kept.push_back(sample);
   }
-  kept.push_back(m_Points.back());
   m_Points = std::move(kept);
 }
 

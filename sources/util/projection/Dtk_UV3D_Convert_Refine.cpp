@@ -33,6 +33,16 @@ Dtk_Range RangeBetween(double a, double b) {
   return b > a ? Dtk_Range{a, b} : Dtk_Range{b - kMargin, a + kMargin};
 }
 
+// A step that goes far round an axis may pass a pole, where tangents tell nothing of its course.
+bool SwingsRoundPole(const Dtk_Surface& surface, const Dtk_dir& step) {
+  constexpr double kSwing = std::numbers::pi / 4;
+  const Dtk_TypeId type = surface.GetType();
+  const bool isTurnedCurve = type == DTK_TYPE_STANDARD_REVOLUTION_SURFACE;
+  const bool mayHavePole =
+      isTurnedCurve || type == DTK_TYPE_SPHERICAL_SURFACE || type == DTK_TYPE_CONICAL_SURFACE;
+  return mayHavePole && (std::abs(step.x) > kSwing || (isTurnedCurve && std::abs(step.y) > kSwing));
+}
+
 }  // namespace
 
 // `curve` is the one that the samples come from.
@@ -121,6 +131,7 @@ Dtk_UV3D_Convert::Middle Dtk_UV3D_Convert::AffineMidPoint2D(const Segment& segme
                   RangeBetween(Coordinate(a.Point2D, along), Coordinate(b.Point2D, along)));
   if (Compute2DFrom3D(middle, search) != dtkNoError) m_FarCurve3D = true;
   if (!middle.Tang2D) return Middle::kGivenUp;
+  if (!m_FarCurve3D && SwingsRoundPole(m_Surface, b.Point2D - a.Point2D)) return Middle::kInserted;
   const Dtk_dir before = middle.Point2D - Facing(a, middle).Point2D;
   const Dtk_dir after = Facing(b, middle).Point2D - middle.Point2D;
   const bool isInOrder = before.DotProduct(a.TangentIn(CurveSpace::kUV)) >= 0 &&
@@ -133,16 +144,12 @@ Dtk_UV3D_Convert::Middle Dtk_UV3D_Convert::AffineMidPoint2D(const Segment& segme
 // Both must run along the chord, unless the segment swings round a pole. One that the fit will
 // choose itself says nothing.
 bool Dtk_UV3D_Convert::TangentsAllowHalving(const Segment& segment) const {
-  constexpr double kSwing = std::numbers::pi / 4;
   const auto& [a, b] = segment;
   const Dtk_dir chord = b.Point2D - a.Point2D;
   const auto agrees = [&](const CU3_P& end) {
     return chord.DotProduct(end.TangentIn(CurveSpace::kUV)) >= 0;
   };
-  const Dtk_TypeId type = m_Surface.GetType();
-  const bool mayHavePole = type == DTK_TYPE_SPHERICAL_SURFACE || type == DTK_TYPE_CONICAL_SURFACE ||
-                           type == DTK_TYPE_STANDARD_REVOLUTION_SURFACE;
-  return (mayHavePole && std::abs(chord.x) > kSwing) || (agrees(a) && agrees(b));
+  return SwingsRoundPole(m_Surface, chord) || (agrees(a) && agrees(b));
 }
 
 // A curve beside the surface is followed well when it lies straight above the predicted point.

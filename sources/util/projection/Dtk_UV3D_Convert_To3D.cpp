@@ -22,6 +22,18 @@ bool DetectIsoCurve2D(const Dtk_Curve& curve, Along fixed) {
   return true;
 }
 
+// Whether the curve may turn round in that direction, so that its ends don't tell its course.
+bool MayDoubleBack(const Dtk_Curve& curve, Along along) {
+  const auto* nurbs = dtk_Cast<Dtk_NurbsCurve>(&curve);
+  bool rises = false, falls = false;
+  for (size_t i = 1; nurbs && i < nurbs->GetNumPoints(); ++i) {
+    const double step = Coordinate(nurbs->GetPoint(i) - nurbs->GetPoint(i - 1), along);
+    rises |= step > 0;
+    falls |= step < 0;
+  }
+  return rises && falls;
+}
+
 // The fit then takes the chord.
 void DropTangentAgainst(const Dtk_dir& chord, ConversionSample& sample) {
   if (chord.DotProduct(*sample.Tang2D) < 0) sample.Tang2D = Dtk_dir();
@@ -32,7 +44,7 @@ void DropTangentAgainst(const Dtk_dir& chord, ConversionSample& sample) {
 Dtk_CurvePtr Dtk_UV3D_Convert::UVto3D() {
   if (m_Surface.GetType() == DTK_TYPE_PLANE) return UVto3DOnPlane();
   for (const Along fixed : {Along::kV, Along::kU}) {
-    if (!DetectIsoCurve2D(*m_Curve, fixed)) continue;
+    if (!DetectIsoCurve2D(*m_Curve, fixed) || MayDoubleBack(*m_Curve, Across(fixed))) continue;
     if (const Dtk_CurvePtr exact = UVto3DIso(fixed)) return exact;
   }
   if (const Dtk_CurvePtr joined = ConvertInPieces(CurveSpace::k3D)) return joined;

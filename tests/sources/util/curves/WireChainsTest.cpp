@@ -4,6 +4,7 @@
 
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/curves/Dtk_ParametricCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/curves/Dtk_Polyline.h"
 #include "sources/util/topology/Dtk_Body.h"
@@ -83,4 +84,16 @@ TEST(WireChains, CurvesAreTurnedToRunAlongTheirChain) {
   for (const Dtk_CurvePtr& curve : chains.curves)
     ends.insert(ends.end(), {curve->GetStartPoint().x, curve->GetEndPoint().x});
   EXPECT_THAT(ends, ElementsAre(7, 7, 0, 0, 4, 3, 3, 2, 2, 1, 1, 0, 8, 9));
+}
+
+TEST(WireChains, AParametricCurveRunsWithItsChain) {
+  const Dtk_ParametricCurvePtr parabola = Dtk_ParametricCurve::Create({3, 1});  // (t, t^2, 0)
+  parabola->SetParameters({0, 2});
+  parabola->SetCoefficient(0, 0, 1, 1);
+  parabola->SetCoefficient(0, 1, 2, 1);
+  const Dtk_CurveChains chains =
+      Dtk_ChainCurves({Dtk_Line::Create({5, 4, 0}, {2, 4, 0}), parabola}, 0.001);
+  ASSERT_THAT(chains.lengths, ElementsAre(2));
+  EXPECT_EQ(chains.curves[1]->StartPoint(), (Dtk_pnt{2, 4, 0}));
+  EXPECT_EQ(chains.curves[1]->EndPoint(), (Dtk_pnt{0, 0, 0}));
 }

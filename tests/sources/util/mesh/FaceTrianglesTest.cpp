@@ -191,6 +191,7 @@ TEST(FaceTriangles, TheGridAnswersWhereItIsRight) {
 TEST(FaceTriangles, StarsAreCoveredWhicheverAnswers) {
   std::mt19937 random(3);
   std::map<Dtk_Triangulator, int> answers;
+  int splits = 0;
   for (int i = 0; i < 60; ++i) {
     const std::vector<Loop> star = Placement{.size = 100}.Move({Star(80, random)});
     const LoopMesh subject(star);
@@ -198,7 +199,10 @@ TEST(FaceTriangles, StarsAreCoveredWhicheverAnswers) {
     ++answers[Dtk_TriangulatePolygon(subject.loops, *subject.mesh, triangles)];
     subject.face->AddTriangles(triangles);
     EXPECT_NEAR(subject.Area({0, 0, 1}) / AreaVector(star[0]).Norm(), 1, 1e-6);
+    for (size_t added = star[0].size(); added < subject.mesh->GetNumVertices(); ++added, ++splits)
+      EXPECT_EQ(subject.mesh->GetNormal(added), Dtk_dir(0, 0, 1));
   }
+  EXPECT_GT(splits, 0);
   EXPECT_GT(answers[Dtk_Triangulator::kGrid], 30);
   EXPECT_GT(answers[Dtk_Triangulator::kExact], 0);
 }

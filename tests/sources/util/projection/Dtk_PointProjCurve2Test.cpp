@@ -11,6 +11,7 @@
 #include "sources/util/curves/Dtk_Polyline.h"
 #include "sources/util/projection/AmorceSamples.h"
 #include "tests/numeric/RandomSpline.h"
+#include "tests/sources/util/projection/SurfaceSamples.h"
 
 using namespace Dtk_GeometricalTools;
 using namespace ProjectionFlag;
@@ -74,6 +75,37 @@ TEST(PointOntoCurve, PointsOfACurveComeBackAsThemselves) {
   // The check mustn't hide a search that finds nothing.
   EXPECT_GT(steps[Step::kNearestSample], 240);
   EXPECT_GT(steps[Step::kNearestPoint], 10);
+}
+
+TEST(PointOntoCurve, LaterAttemptsAnswerWhereTheFirstFindsNothing) {
+  const struct {
+    uint32_t degree;
+    Dtk_tab<Dtk_pnt> points;
+    Dtk_pnt target;
+    Step step;
+  } cases[] = {
+      {2, {{5, 4, 0}, {0, 4, 0}, {-1, 1, 0}}, {1, -3, 0}, Step::kBeyondEnds},
+      {3, {{-3, 0, 0}, {0, -1, 0}, {3, -4, 0}, {-3, 0, 0}}, {-5, -2, 0}, Step::kBracket},
+      {2, {{-1, 5, 0}, {1, -3, 0}, {4, 3, 0}, {3, -3, 0}}, {2, 0, 0}, Step::kDenseBracket}};
+  for (const auto& c : cases) {
+    const Dtk_CurvePtr curve = samples::SplineOf(c.degree, c.points);
+    Dtk_PointProjCurve2 foot = Problem(*curve, c.target);
+    ASSERT_EQ(foot.Projection(), dtkNoError);
+    EXPECT_EQ(foot.m_Step, c.step);
+    const auto at = [&](int order) {
+      return curve->EvaluateDerivative(foot.m_U, order, Dtk_Extension::kOffset).value;
+    };
+    EXPECT_NEAR((at(0) - Dtk_dir(c.target)).DotProduct(at(1)), 0, 1e-5);
+  }
+}
+
+TEST(PointOntoCurve, TheFootOnALoopLiesInItsDomainAlsoWithoutTheFlag) {
+  const Dtk_NurbsCurvePtr loop = Helix(1, 0);
+  loop->SetClosedFlag(false);
+  Dtk_PointProjCurve2 foot = Problem(*loop, loop->EvaluatePoint(6.2).value);
+  foot.SetSeed(0);
+  ASSERT_EQ(foot.Projection(), dtkNoError);
+  EXPECT_NEAR(foot.m_U, 6.2, 1e-6);
 }
 
 TEST(PointOntoCurve, ASeedOrATrimDecidesAmongFeet) {

@@ -114,6 +114,9 @@ TEST(UVConversion, ParameterLinesAndPlanesAreExact) {
   const Trip trips[] = {
       {"line on a skew plane", skewPlane, Segment(0, 0, 3, 1), kLine, kLine},
       {"arc on it, backwards", skewPlane, Trimmed(Loop(1, 1, 2), 2, 0.5), kCircle, kCircle},
+      {"whole circle on it", skewPlane, Loop(1, 1, 2), kCircle, kCircle},
+      {"whole circle on it, backwards", skewPlane, Trimmed(Loop(1, 1, 2), 2 * pi, 0), kCircle,
+       kCircle},
       {"cylinder's ruling", Cylinder(), Segment(4, 5, 4, -3), kLine, kLine},
       {"cylinder's ring", Cylinder(), Segment(0, 2, 2 * pi, 2), kCircle, kLine},
       {"left-handed ring", Cylinder(kLeftHanded), Segment(1, 2, 1 + 2 * pi, 2), kCircle, kLine},
@@ -209,10 +212,42 @@ TEST(UVConversion, AFilletHasExactSectionsAndRails) {
 
 TEST(UVConversion, AChainOfFeetCrossesASeamThatTheSurfaceDoesNotKnowOf) {
   const Dtk_SurfacePtr wall = Dtk_RuledSurface::Create(Ring(10, 0), Ring(8, 5));
-  const Dtk_CurvePtr arc = Trimmed(Ring(9.002, 2.5), 4, 8);
-  const Dtk_CurvePtr uvCurve = Dtk_UV3D_Convert::Curve3DToUV(wall, arc, {.nearSurface = true});
-  EXPECT_NEAR((uvCurve->EndPoint() - uvCurve->StartPoint()).x, 4, 1e-6);
-  EXPECT_LT(Gap(ImageOf(wall, uvCurve), PathOf(arc)), 3 * kTolerance);
+  // The second search stops at the seam, and finds what lies behind it at the box's other end.
+  for (const Dtk_Extension extension : {Dtk_Extension::kOffset, Dtk_Extension::kTangentLine})
+    for (const double start : {2.4, 4.0, 6.2}) {
+      SCOPED_TRACE(start);
+      const Dtk_CurvePtr arc = Trimmed(Ring(9.002, 2.5), start, start + 4);
+      const Dtk_CurvePtr uvCurve =
+          Dtk_UV3D_Convert::Curve3DToUV(wall, arc, {.extension = extension, .nearSurface = true});
+      EXPECT_NEAR((uvCurve->EndPoint() - uvCurve->StartPoint()).x, 4, 1e-6);
+      EXPECT_LT(Gap(ImageOf(wall, uvCurve), PathOf(arc)), 3 * kTolerance);
+    }
+}
+
+TEST(UVConversion, ALongStepOnAnOpenSheetIsNoJumpAcrossASeam) {
+  const Dtk_SurfacePtr sheet = NetOf({1, 2}, {1, 2}, [](double s, double t) {
+    return Dtk_pnt{100 * s, 100 * t, 0};
+  });
+  Dtk_tab<Dtk_pnt> points;  // ripples, then a straight run of which only the ends are kept
+  for (int i = 0; i < 16; ++i) points.PushBack({1 + 0.3 * i, i < 8 ? 50.0 + i % 2 : 50, 0});
+  points.PushBack({99, 50, 0});
+  const Dtk_CurvePtr curve = SplineOf(3, points);
+  const Dtk_CurvePtr uvCurve = Dtk_UV3D_Convert::Curve3DToUV(sheet, curve, {.nearSurface = true});
+  EXPECT_LT(Gap(ImageOf(sheet, uvCurve), PathOf(curve)), 0.05);
+}
+
+TEST(UVConversion, AParameterLineThatDoublesBackIsFollowed) {
+  const Dtk_CurvePtr uvCurve = SplineOf(2, {{1, 1, 0}, {0.9, 1, 0}, {3, 1, 0}});
+  const Dtk_CurvePtr curve = Dtk_UV3D_Convert::UVCurveTo3D(Cylinder(), uvCurve, {});
+  for (double s = 0; s < 1; s += 0.01)
+    EXPECT_LT((PathOf(curve)(s) - ImageOf(Cylinder(), uvCurve)(s)).Norm(), 1.5 * kTolerance);
+}
+
+TEST(UVConversion, AChordThatGrazesTheAxisComesCloseAndSaysThatItMayStray) {
+  const Dtk_CurvePtr chord = Dtk_Line::Create({-5, 0.1, 0}, {7, 0.1, 0});
+  const Dtk_CurvePtr uvCurve = Dtk_UV3D_Convert::Curve3DToUV(Disc(), chord, {});
+  EXPECT_LT(Gap(ImageOf(Disc(), uvCurve), PathOf(chord)), 10 * kTolerance);
+  EXPECT_TRUE(uvCurve->GetInfo() && uvCurve->GetInfo()->GetAttributePtr(kOverAffineKey));
 }
 
 TEST(UVConversion, ALongHelixStaysOnItsCylinder) {
@@ -239,6 +274,8 @@ TEST(UVConversion, OnlyWhatIsStraightInThePlaneBecomesASegment) {
     bool isSegment;
   } cases[] = {
       {"spoke of a disc", Disc(), Dtk_Line::Create({0, 0, 0}, {0, 9, 0}), true},
+      {"diameter of a disc", Disc(), Dtk_Line::Create({-5, 0, 0}, {7, 0, 0}), true},
+      {"arc past its centre", Disc(), Trimmed(Loop(4.1, 0, 4), 2, 4.5), false},
       {"chord of a disc", Disc(), Dtk_Line::Create({10, 0, 0}, {0, 10, 0}), false},
       {"hole in a disc", Disc(), Loop(7, 0, 2), false},
       {"turned profile over its seam", Turned(ClosedProfile()), turned, true},

@@ -3,14 +3,17 @@
 
 #include <cmath>
 
+#include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_Polyline.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
+#include "sources/util/surfaces/Dtk_BlendSurface.h"
 #include "sources/util/surfaces/Dtk_FilletSurface.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
 #include "sources/util/surfaces/OffsetApproximation.h"
+#include "tests/TemporaryFolder.h"
 #include "tests/sources/util/BaseTypes/geometry/RandomGeometry.h"
 #include "tests/sources/util/surfaces/ShapeTable.h"
 #include "tests/sources/util/surfaces/SurfaceStreams.h"
@@ -37,6 +40,16 @@ Dtk_FilletDefinition QuarterRound() {
           .supportSurfaces = {Dtk_PlaneSurface::Create({{2, 0, 0}, {1, 0, 0}}, {0, 1, 0})},
           .firstValues = {1, 2}};
 }
+
+// It can't be evaluated, but has the wavy sheet as its NURBS form.
+class KnownByItsForm : public Dtk_KernelSurface {
+  Dtk_EntityPtr Clone() const override { return new KnownByItsForm(*this); }
+  Dtk_TypeId GetType() const override { return DTK_TYPE_BLEND_SURFACE; }
+  int Transform(const Dtk_transfo&) override { return dtkErrorCannotCompute; }
+  Dtk_NurbsSurfacePtr MakeNurbs(const std::optional<Dtk_Domain>&) const override {
+    return WavySheet();
+  }
+};
 
 const Dtk_transfo kTwice({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}, 2);
 
@@ -101,6 +114,38 @@ TEST(OffsetSurface, TornOffsetsHaveNoForm) {
   }
 }
 
+TEST(WrappingSurface, AsksTheFormOfABaseThatCannotAnswer) {
+  const Dtk_SurfacePtr sheet = WavySheet(), base = new KnownByItsForm;
+  const auto wrappers = [](const Dtk_SurfacePtr& surface) {
+    return std::vector<Dtk_SurfacePtr>{Dtk_OffsetSurface::Create(surface, 2),
+                                       Dtk_TransformedSurface::Create(surface, kTwice)};
+  };
+  const std::vector exact = wrappers(sheet), byForm = wrappers(base),
+                    without = wrappers(Dtk_BlendSurface::Create({}));
+  for (size_t i = 0; i < exact.size(); ++i) {
+    SCOPED_TRACE(i);
+    ASSERT_TRUE(byForm[i]->EvaluatePoint(1.3, 4));
+    EXPECT_EQ(*byForm[i]->EvaluatePoint(1.3, 4), *exact[i]->EvaluatePoint(1.3, 4));
+    EXPECT_EQ(*byForm[i]->EvaluateDerivative(1.3, 4, 0, 1),
+              *exact[i]->EvaluateDerivative(1.3, 4, 0, 1));
+    EXPECT_EQ(Dtk_InnermostSurface(byForm[i]), base);
+    EXPECT_FALSE(without[i]->EvaluatePoint(1.3, 4));
+    EXPECT_EQ(without[i]->EvaluateDerivative(1.3, 4, 0, 1).status, dtkErrorNotYetImplemented);
+  }
+}
+
+// The plane z = 0 with x = 10 u and y = 10 v, for u from 2 to 4.
+TEST(OffsetSurface, LiesOverAnUnclampedNetUpToItsEdges) {
+  Dtk_NurbsSurfaceArrays net{2, 1, {0, 1, 2, 3, 4, 5, 6}, {0, 0, 1, 1}};
+  for (const double x : {15, 25, 35, 45})
+    for (const double y : {0, 10}) net.points.PushBack({x, y, 0});
+  const Dtk_SurfacePtr offset = Dtk_OffsetSurface::Create(Dtk_NurbsSurface::Create(net), 2);
+  for (const double u : {2.0, 3.3, 4.0})
+    EXPECT_EQ(*offset->EvaluatePoint(u, 0.5), (Dtk_pnt{10 * u, 5, 2}));
+  for (const double u : {6.005, 7.0})
+    EXPECT_EQ(offset->EvaluatePoint(u, 0.5).status, dtkErrorOutOfRange) << "beyond its knots";
+}
+
 TEST(TransformedSurface, ComposesAndLeavesItsBase) {
   const Dtk_SurfacePtr base = Dtk_SphericalSurface::Create({}, 1);
   const Dtk_SurfacePtr surface =
@@ -162,4 +207,32 @@ TEST(FilletSurface, KeepsItsApproximation) {
   EXPECT_EQ(*fillet->EvaluatePoint(1, 1), *fillet->ToNurbs()->EvaluatePoint(1, 1));  // no session
   definition.sectionSpan = 0;
   EXPECT_FALSE(Dtk_FilletSurface::Create(definition));
+}
+
+TEST(FilletSurface, ASessionPrefersArcsUnlessItIsToldOtherwise) {
+  Dtk_FilletDefinition definition = QuarterRound();
+  definition.nurbs = WavySheet();
+  const Dtk_SurfacePtr fillet = Dtk_FilletSurface::Create(definition);
+  const TemporaryFolder folder;
+  ASSERT_EQ(Dtk_API::StartAPI(folder.Path().string()), 0);
+  EXPECT_EQ(*fillet->EvaluatePoint(0.2, 10.0 / 3), (Dtk_pnt{std::sqrt(3), 1, 1}));
+  Dtk_API::GetAPI()->EditConfiguration().exactFillets = false;
+  EXPECT_EQ(*fillet->EvaluatePoint(0.2, 3), *definition.nurbs->EvaluatePoint(0.2, 3));
+  Dtk_API::StopAPI(false);
+}
+
+TEST(FilletSurface, SectionsThatAreNoArcs) {
+  const struct {
+    const char* name;
+    Dtk_pnt first, second;  // the contacts of a ball at the origin
+    std::optional<Dtk_pnt> point;
+  } cases[] = {{"no radius", {0, 0, 0}, {0, 2, 0}, Dtk_pnt{0, 0, 0}},
+               {"one contact", {2, 0, 0}, {2, 0, 0}, Dtk_pnt{2, 0, 0}},
+               {"opposite contacts", {2, 0, 0}, {-2, 0, 0}, std::nullopt}};
+  for (const auto& c : cases) {
+    Dtk_FilletDefinition definition = QuarterRound();
+    definition.adjacentCurves = {Segment(c.first, {2, 0, 5}), Segment(c.second, {0, 2, 5})};
+    const Dtk_Result<Dtk_pnt> point = Dtk_FilletSurface::Create(definition)->EvaluatePoint(0, 4);
+    EXPECT_EQ(point ? std::optional(*point) : std::nullopt, c.point) << c.name;
+  }
 }

@@ -5,12 +5,17 @@
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "sources/util/curves/Dtk_IntersectCurve.h"
+#include "sources/util/curves/Dtk_ParametricCurve.h"
 #include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/surfaces/Dtk_BlendSurface.h"
+#include "sources/util/surfaces/Dtk_MeshSurface.h"
 #include "sources/util/surfaces/Dtk_StandardRevolutionSurface.h"
 #include "sources/util/surfaces/Dtk_TransformedSurface.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/sources/util/topology/ClosedBodies.h"
+#include "tests/sources/util/topology/TestBodies.h"
 
 namespace {
 
@@ -53,6 +58,16 @@ Dtk_FacePtr OnlyFace(const Dtk_BodyPtr& body, const Dtk_SurfacePtr& surface,
   surface->TrimByDomain(box);
   body->AddFaceFromSurface(surface);
   return body->GetEntities<Dtk_Face>()[0];
+}
+
+// (t, bend t^2, 0), used from 0.5 to 1.5 of its range from 0 to 2.
+Dtk_CurvePtr Formula(double bend) {
+  const Dtk_ParametricCurvePtr curve = Dtk_ParametricCurve::Create({3, 1});
+  curve->SetParameters({0, 2});
+  curve->SetCoefficient(0, 0, 1, 1);
+  curve->SetCoefficient(0, 1, 2, bend);
+  curve->TrimByParameters(0.5, 1.5);
+  return curve;
 }
 
 class BodySimplification : public testing::Test {
@@ -141,4 +156,48 @@ TEST_F(BodySimplification, OnlyOddRuledSurfacesBecomeNets) {
     EXPECT_EQ(*face->GetSurface()->EvaluatePoint(0.3, 0.4), point);
     EXPECT_EQ(rail->GetParamMax(), 5);
   }
+}
+
+TEST_F(BodySimplification, FormulasBecomeNetsOfTheSameArc) {
+  const Dtk_BodyPtr body = Dtk_Body::Create();
+  const Dtk_EdgePtr edge = Dtk_Edge::Create(body);
+  const Dtk_CoedgePtr coedge = Dtk_Coedge::Create(body);
+  edge->SetCurve(Formula(3));
+  coedge->SetUVCurve(Formula(3));
+  body->SimplifyGeometry(false);
+  for (const Dtk_CurvePtr& curve : {edge->GetCurve(), coedge->GetUVCurve()}) {
+    EXPECT_EQ(curve->GetType(), DTK_TYPE_NURBS_CURVE);
+    EXPECT_EQ(curve->StartPoint(), (Dtk_pnt{0.5, 0.75, 0}));
+    EXPECT_EQ(*curve->EvaluatePoint(1), (Dtk_pnt{1, 3, 0}));
+    EXPECT_EQ(curve->EndPoint(), (Dtk_pnt{1.5, 6.75, 0}));
+  }
+  EXPECT_EQ(edge->GetCurve()->GetDimension(), 3);
+  EXPECT_EQ(coedge->GetUVCurve()->GetDimension(), 2);
+}
+
+TEST_F(BodySimplification, WhatHasNoValidNetStays) {
+  const Dtk_BodyPtr body = Dtk_Body::Create();
+  const Dtk_FacePtr face = Dtk_Face::Create(body);
+  face->SetSurface(Dtk_BlendSurface::Create({}));
+  const std::vector<Dtk_CurvePtr> curves{
+      Dtk_IntersectCurve::Create({.chart = {{0, 0, 0}, {1, 0, 0}}}), Formula(1e60)};
+  for (const Dtk_CurvePtr& curve : curves) Dtk_Edge::Create(body)->SetCurve(curve);
+  body->SimplifyGeometry(false);
+  EXPECT_EQ(face->GetSurface()->GetType(), DTK_TYPE_BLEND_SURFACE);
+  for (size_t i = 0; i < curves.size(); ++i)
+    EXPECT_EQ(body->GetEntities<Dtk_Edge>()[i]->GetCurve(), curves[i]);
+}
+
+TEST(BodyTransform, AMirroredMeshFaceKeepsItsOutside) {
+  const Dtk_BodyPtr body = MakeBlock({1, 1, 1});
+  const Dtk_FacePtr top = body->GetEntities<Dtk_Face>()[1];
+  top->SetSurface(Dtk_MeshSurface::Create({{0, 0, 1}, {1, 0, 1}, {0, 1, 1}}, {0, 1, 2},
+                                          Dtk_tab<Dtk_dir>(3, {0, 0, 1})));
+  ASSERT_EQ(body->Transform(Dtk_transfo({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {})), dtkNoError);
+  const auto mesh = Dtk_MeshSurfacePtr::DynamicCastFrom(top->GetSurface());
+  const auto corner = [&](size_t i) { return mesh->GetPoints()[mesh->GetTriangleIndices()[i]]; };
+  const double sign = IsForward(top->GetShellAndOrientation(0)->orientation) ? 1 : -1;
+  EXPECT_EQ(mesh->GetPoints()[1], (Dtk_pnt{-1, 0, 1}));
+  EXPECT_EQ(sign * (corner(1) - corner(0)).CrossProduct(corner(2) - corner(0)), Dtk_dir(0, 0, 1));
+  EXPECT_EQ(sign * mesh->GetNormals()[0], Dtk_dir(0, 0, 1));
 }
