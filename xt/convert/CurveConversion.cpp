@@ -1,5 +1,8 @@
 #include "xt/convert/CurveConversion.h"
 
+#include <algorithm>
+
+#include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
@@ -58,7 +61,24 @@ Dtk_NurbsCurvePtr FittedTo(const DtkParasolidWriteContext& context, const Dtk_Nu
   return fitted;
 }
 
+bool IsClamped(const Dtk_NurbsCurve& curve) {
+  return curve.GetKnotMultiplicity(0) > curve.GetDegree() &&
+         curve.GetKnotMultiplicity(curve.GetNumKnots() - 1) > curve.GetDegree();
+}
+
 }  // namespace
+
+Dtk_CurvePtr Clamped(const Dtk_CurvePtr& curve) {
+  const auto* const spline = dtk_Cast<Dtk_NurbsCurve>(curve.get());
+  if (!spline || IsClamped(*spline)) return curve;
+  const Dtk_NurbsCurvePtr copy = Dtk_NurbsCurve::CreateCopy(*spline);
+  Dtk_TrimNurbsCurveToDomain(*copy);
+  if (!spline->IsTrimmed()) return copy;
+  const Dtk_Range whole = copy->GetDomain().value;
+  copy->TrimByParameters(std::clamp(spline->GetParamMin(), whole.start, whole.end),
+                         std::clamp(spline->GetParamMax(), whole.start, whole.end));
+  return copy;
+}
 
 DtkXtNode* ConvertCurve(DtkParasolidWriteContext& context, const Dtk_CurvePtr& curve,
                         const std::optional<XtCurveEnds>& ends, XtSharing sharing) {

@@ -14,10 +14,14 @@ struct XtCurveEnds {
 // Whether a node that was made for the same entity may be answered again.
 enum class XtSharing { kShared, kOwnNode };
 
+// The curve itself, or for a spline that isn't clamped a copy that is, with its trim. Only then are
+// its outer control points its ends. Null for null.
+Dtk_CurvePtr Clamped(const Dtk_CurvePtr& curve);
+
 // Lines, circles and ellipses stay what they are, polylines in bodies of meshes or with kept data;
-// all else becomes a B-curve. With ends, a B-curve is cut to its trim and its outer control points
-// are put there, which may change the given curve. A curve whose range falls gets the negative
-// sense. Only bodies with kept data share nodes.
+// all else becomes a B-curve. With ends, a clamped B-curve is cut to its trim and its outer control
+// points are put there, which may change the given curve. A curve whose range falls gets the
+// negative sense. Only bodies with kept data share nodes.
 DtkXtNode* ConvertCurve(DtkParasolidWriteContext& context, const Dtk_CurvePtr& curve,
                         const std::optional<XtCurveEnds>& ends, XtSharing sharing);
 

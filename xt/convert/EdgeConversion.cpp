@@ -16,11 +16,6 @@ namespace {
 
 constexpr double kAtVertex = 1e-6;  // millimetres: an end of a curve this near needs no trim
 
-bool IsClamped(const Dtk_NurbsCurve& curve) {
-  return curve.GetKnotMultiplicity(0) > curve.GetDegree() &&
-         curve.GetKnotMultiplicity(curve.GetNumKnots() - 1) > curve.GetDegree();
-}
-
 bool EndsAt(const Dtk_pnt& end, const Dtk_Vertex& vertex) {
   return (end - *PointOf(&vertex)).Norm() <= std::max(kAtVertex, vertex.GetTolerance().value);
 }
@@ -61,9 +56,7 @@ DtkXtNode* ConvertCurveOfEdge(DtkParasolidWriteContext& context, const Dtk_Edge&
 }  // namespace
 
 Dtk_CurvePtr CurveBetweenVertices(const Dtk_Edge& edge) {
-  const Dtk_CurvePtr curve = Dtk_CloneCurve(edge.GetCurve(Dtk_Edge::Trim::kAsStored));
-  if (auto* nurbs = dtk_Cast<Dtk_NurbsCurve>(curve.get()); nurbs && !IsClamped(*nurbs))
-    Dtk_TrimNurbsCurveToDomain(*nurbs);
+  const Dtk_CurvePtr curve = Dtk_CloneCurve(Clamped(edge.GetCurve(Dtk_Edge::Trim::kAsStored)));
   const Dtk_VertexPtr start = edge.GetStartVertex().value, end = edge.GetEndVertex().value;
   const std::optional<Dtk_pnt> from = PointOf(start.get()), to = PointOf(end.get());
   if (curve && from && to &&

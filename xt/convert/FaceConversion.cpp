@@ -48,7 +48,8 @@ bool NeedsNoLoop(const Dtk_Face& face, const Dtk_Surface& surface, const DtkXtNo
 }
 
 // --- Surfaces that pass through their axis ---
-// Their record holds one side of it, which the box of the surface chooses.
+// Their record holds one side of it, which the box of the surface chooses. For a face without a box
+// that of the surface may be missing, or another face's: it stays only where the edges agree.
 
 // The middle of its first edge with a curve.
 std::optional<Dtk_pnt> PointOnRim(const Dtk_Face& face) {
@@ -67,31 +68,35 @@ void ChooseSide(const Dtk_Face& face, Dtk_ConicalSurface& cone) {
   if (!point || !(std::abs(vOfApex) < kUnbounded)) return;
   const Dtk_pnt apex = cone.EvaluatePoint(0, vOfApex).value;
   const Dtk_dir up = std::cos(cone.GetSemiAngle()) * cone.GetAxisDirection();
-  Dtk_Domain box = cone.GetDomain();
-  (up.DotProduct(*point - apex) > 0 ? box.vMin : box.vMax) = vOfApex;
-  cone.TrimByDomain(box);
+  const bool isAbove = up.DotProduct(*point - apex) > 0;
+  const Dtk_Domain box = cone.GetDomain();
+  if (cone.HasDomain() && isAbove == ((box.vMin + box.vMax) / 2 > vOfApex)) return;
+  cone.TrimByDomain(
+      {box.uMin, box.uMax, isAbove ? vOfApex : -kUnbounded, isAbove ? kUnbounded : vOfApex});
 }
 
 // A whole tube stands for the outer part.
 void ChooseSide(const Dtk_Face& face, Dtk_ToroidalSurface& torus) {
+  constexpr double kWholeTurn = 2 * std::numbers::pi - 1e-8;
   const double major = torus.GetMajorRadius(), minor = torus.GetMinorRadius();
   const std::optional<Dtk_pnt> point = major > 0 && major < minor ? PointOnRim(face) : std::nullopt;
   if (!point) return;
   const double out = torus.GetFrame().DistanceFromAxis(*point);
   const double up = torus.UnitAxis().DotProduct(*point - torus.GetAxisOrigin());
-  if (std::abs(std::hypot(out - major, up) - minor) <=
-      std::abs(std::hypot(out + major, up) - minor))
-    return;
-  const double reach = std::acos(major / minor);
-  Dtk_Domain box = torus.GetDomain();
-  box.vMin = std::numbers::pi - reach, box.vMax = std::numbers::pi + reach;
-  torus.TrimByDomain(box);
+  const bool isInner =
+      std::abs(std::hypot(out + major, up) - minor) < std::abs(std::hypot(out - major, up) - minor);
+  const Dtk_Domain box = torus.GetDomain();
+  const bool isBoxInner =
+      box.vMax - box.vMin < kWholeTurn && major + minor * std::cos((box.vMin + box.vMax) / 2) < 0;
+  if (isInner == isBoxInner) return;
+  const double reach = isInner ? std::acos(major / minor) : std::numbers::pi;
+  torus.TrimByDomain({box.uMin, box.uMax, std::numbers::pi - reach, std::numbers::pi + reach});
 }
 
 // The next face on the same surface bounds it anew, and the record is written after that.
 Dtk_SurfacePtr OwnSurfaceOf(const Dtk_Face& face) {
   const Dtk_SurfacePtr surface = Dtk_CloneSurface(face.GetSurface());
-  if (!surface || surface->HasDomain()) return surface;
+  if (!surface || face.GetDomain()) return surface;
   if (auto* cone = dtk_Cast<Dtk_ConicalSurface>(surface.get())) ChooseSide(face, *cone);
   if (auto* torus = dtk_Cast<Dtk_ToroidalSurface>(surface.get())) ChooseSide(face, *torus);
   return surface;

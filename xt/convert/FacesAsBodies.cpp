@@ -51,7 +51,7 @@ void ConvertWiresAsBody(DtkParasolidWriteContext& context, const Dtk_ShellPtr& s
     if (elements.IsEmpty() || !elements[0] || elements[0]->GetType() == DTK_TYPE_POINT) continue;
     for (const Dtk_EntityPtr& element : elements)
       if (const auto curve = Dtk_CurvePtr::DynamicCastFrom(element))
-        frame.Shells().Append(ConvertCurveAsShell(context, shell, curve));
+        frame.Shells().Append(ConvertCurveAsShell(context, shell, Clamped(curve)));
   }
   if (frame.Shells().IsEmpty()) return DiscardNodesFrom(context, frame.First());
   context.body.nodes.push_back(&FinishBody(context, frame, XtBodyType::kWire, XtRegionKind::kVoid));

@@ -27,6 +27,18 @@ bool MissesEdge(const Dtk_Curve& uvCurve, const Dtk_Surface& surface, const Dtk_
   });
 }
 
+// A curve along the very parameter that has changed stays on its edge, but ends elsewhere.
+bool MissesVertices(const Dtk_Curve& uvCurve, const Dtk_Surface& surface, const XtCoedgeUse& use,
+                    double tolerance) {
+  const auto misses = [&](const Dtk_pnt& uv, const Dtk_Vertex* vertex) {
+    const std::optional<Dtk_pnt> point = PointOf(vertex);
+    return point && (surface.EvaluatePoint(uv.x, uv.y).value - *point).Norm() >
+                        std::max(tolerance, vertex->GetTolerance().value);
+  };
+  return misses(uvCurve.StartPoint(), use.FollowsUVCurve() ? use.Tail() : use.Head()) ||
+         misses(uvCurve.EndPoint(), use.FollowsUVCurve() ? use.Head() : use.Tail());
+}
+
 Dtk_CurvePtr Running(const Dtk_CurvePtr& curve, bool asItIs) {
   if (!curve || asItIs) return curve;
   const Dtk_CurvePtr copy = Dtk_CloneCurve(curve);
@@ -61,8 +73,8 @@ Dtk_NurbsCurvePtr WrittenForm(const DtkParasolidWriteContext& context, const Dtk
 }  // namespace
 
 Dtk_CurvePtr UVCurveOfFin(const DtkParasolidWriteContext& context, const XtCoedgeUse& use) {
-  const Dtk_CurvePtr& own = use.coedge->GetUVCurve();
-  if (own && context.body.hasKeptData) return own;
+  if (use.coedge->GetUVCurve() && context.body.hasKeptData) return use.coedge->GetUVCurve();
+  const Dtk_CurvePtr own = Clamped(use.coedge->GetUVCurve());
   const bool isDoubtful = !own || context.face.hasOtherParameters;
   const Dtk_CurvePtr inSpace = isDoubtful ? CurveBetweenVertices(*use.edge) : nullptr;
   if (!inSpace) return Running(own, use.FollowsUVCurve());
@@ -72,7 +84,8 @@ Dtk_CurvePtr UVCurveOfFin(const DtkParasolidWriteContext& context, const XtCoedg
 
   const Dtk_SurfacePtr& surface = context.face.writtenSurface;
   const double tolerance = std::max(use.edge->GetTolerance().value, context.options.smallDistance);
-  if (own && !MissesEdge(*own, *surface, *inSpace, tolerance))
+  if (own && !MissesEdge(*own, *surface, *inSpace, tolerance) &&
+      !MissesVertices(*own, *surface, use, tolerance))
     return Running(own, use.FollowsUVCurve());
   return Running(Dtk_UV3D_Convert::Curve3DToUV(surface, inSpace,
                                                {.tolerance = tolerance, .nearSurface = true}),

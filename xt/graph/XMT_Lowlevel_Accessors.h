@@ -50,10 +50,11 @@ class XMT_Lowlevel_Accessors : public XMT_Lowlevel {
   size_t GetFieldWidth(int node, XMT_FieldName field) const;  // bytes of an element, or 0
   bool IsSensePositive(int node) const;                       // also without a sense
   int GetNodeId(int node) const;  // 0 for an attribute: its id names no owner
-  // Gives an attribute set of the model the id of a node. The graph itself knows no model.
-  template <class Info>
-  void SetInfoId(Info& info, int node) const {
-    info.SetId(GetIntField(node, "node_id"));
+  // The handle gets a new attribute set with the id of a node. The graph itself knows no model.
+  template <template <class> class Handle, class Info>
+  void SetInfoId(Handle<Info>& info, int node) const {
+    info = Info::Create();
+    info->SetId(GetIntField(node, "node_id"));
   }
 
   // Change one number of a field, or all from the first on. The field keeps its type: an integer

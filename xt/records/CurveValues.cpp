@@ -94,6 +94,16 @@ Dtk_Range RangeOnRecord(const DtkParasolidWriteContext& context, const Dtk_Curve
 
 }  // namespace
 
+double KeptParameterOn(const DtkParasolidWriteContext& context, const Dtk_Curve& curve,
+                       double parameter, const Dtk_pnt& point) {
+  const auto* line = dtk_Cast<Dtk_Line>(&curve);
+  if (!line) return parameter;
+  const double found =
+      context.Scaled(line->GetDirection().GetNormalized().DotProduct(point - line->GetOrigin()));
+  const bool holds = std::abs(parameter - found) <= context.Scaled(context.options.smallDistance);
+  return holds ? parameter : found;
+}
+
 XtFrame SquareFrame(const XtFrame& frame) {
   const Dtk_dir axis = frame.axis.GetNormalized();
   return {frame.origin, axis, (frame.xAxis - frame.xAxis.DotProduct(axis) * axis).GetNormalized()};
@@ -166,6 +176,8 @@ XtTrimmedCurveValues TrimmedCurveValues(const DtkParasolidWriteContext& context,
     kept.Replace(values.end, kKeptTrimEnd);
     kept.Replace(values.range.start, kKeptTrimStartParameter);
     kept.Replace(values.range.end, kKeptTrimEndParameter);
+    values.range = {KeptParameterOn(context, basis, values.range.start, values.start),
+                    KeptParameterOn(context, basis, values.range.end, values.end)};
   }
   return values;
 }

@@ -43,3 +43,8 @@ bool AreSameDirection(const Dtk_dir& a, const Dtk_dir& b);
 // Of the whole curve, whatever its trim.
 bool DtkXt_IsClosedNurbsCurve(const Dtk_NurbsCurve& curve);
 XtClosure ClosureOf(const Dtk_NurbsCurve& curve);
+
+// A kept parameter of a point on the curve. Those of a line are lengths, which no longer hold once
+// its body has grown: then the point's own.
+double KeptParameterOn(const DtkParasolidWriteContext& context, const Dtk_Curve& curve,
+                       double parameter, const Dtk_pnt& point);

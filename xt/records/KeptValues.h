@@ -1,6 +1,7 @@
 // What a modelling kernel left with the entity of a node, by the fields of the records.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <optional>
 
@@ -65,6 +66,12 @@ class XtKeptValues {
   }
   void Replace(uint8_t& field, int key) const {  // kept in 32 bits
     field = static_cast<uint8_t>(Get<int32_t>(key).value_or(field));
+  }
+  // One that has grown with its body gets the length 1 again.
+  void ReplaceDirection(Dtk_dir& field, int key) const {
+    constexpr double kUnitLength = 1e-12;
+    Replace(field, key);
+    if (std::abs(field.Norm() - 1) > kUnitLength) field = field.GetNormalized();
   }
 
  private:

@@ -96,8 +96,11 @@ XtSpunValues SpunValues(const DtkParasolidWriteContext& context, const DtkXtNode
 
   const XtKeptValues kept(node);
   kept.Replace(spun.axis.point, kKeptBase);
-  kept.Replace(spun.axis.direction, kKeptAxis);
+  kept.ReplaceDirection(spun.axis.direction, kKeptAxis);
   ReplaceByKept(spun.start, kept, kKeptStart, kKeptStartParameter);
   ReplaceByKept(spun.end, kept, kKeptEnd, kKeptEndParameter);
+  for (XtSpunValues::End* onAxis : {&spun.start, &spun.end})
+    if (onAxis->point && onAxis->parameter)
+      onAxis->parameter = KeptParameterOn(context, profile, *onAxis->parameter, *onAxis->point);
   return spun;
 }

@@ -136,8 +136,8 @@ Dtk_transfo MapOfSpun(const DtkParasolidWriteContext& context, const DtkXtNode& 
 
 void ReplaceByKept(XtFrame& frame, const XtKeptValues& kept, XtKeptKey origin) {
   kept.Replace(frame.origin, origin);
-  kept.Replace(frame.axis, kKeptAxis);
-  kept.Replace(frame.xAxis, kKeptXAxis);
+  kept.ReplaceDirection(frame.axis, kKeptAxis);
+  kept.ReplaceDirection(frame.xAxis, kKeptXAxis);
 }
 
 }  // namespace
@@ -218,7 +218,7 @@ XtOffsetValues OffsetValues(const DtkParasolidWriteContext& context, const DtkXt
 XtSweptValues SweptValues(const DtkXtNode& node) {
   XtSweptValues swept{EntityOf<Dtk_LinearExtrusionSurface>(node).GetDirection().GetNormalized()};
   const XtKeptValues kept(node);
-  kept.Replace(swept.direction, kKeptSweep);
+  kept.ReplaceDirection(swept.direction, kKeptSweep);
   kept.Replace(swept.scale, kKeptScale);
   return swept;
 }

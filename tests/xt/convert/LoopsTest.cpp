@@ -83,13 +83,52 @@ TEST_F(Loops, AnEdgeKeepsItsCurveUnlessEachFinCanHaveOne) {
 }
 
 TEST_F(Loops, ACurveThatMissesItsEdgeOnAReplacedSurfaceIsMadeAnew) {
+  const Dtk_tab<Dtk_pnt> beside = {{0, 0, 0}, {pi, 1, 0}, {2 * pi, 0, 0}};
+  const Dtk_tab<Dtk_pnt> tooShort = {{0, 0, 0}, {5, 0, 0}};
+  for (const Dtk_tab<Dtk_pnt>& points : {beside, tooShort}) {
+    BodyBuilder builder({.edgeTolerance = 0.001});
+    const auto faces = builder.Turned({{5, 0}, {5, 20}});
+    CoedgesOf(faces[0])[0].coedge->SetUVCurve(Dtk_Polyline::Create(points));
+    const Converted tube =
+        Convert(builder.Sheet(faces), [](XtOptions& options) { options.approximationLevel = 4; });
+    EXPECT_NEAR(tube.bodies.at(0).area, 200 * pi, 0.02);
+  }
+}
+
+TEST_F(Loops, ASplineThatIsNotClampedKeepsItsShape) {
+  // A parabola from one point to another, 1.5 beside their chord in the middle.
+  const auto bow = [](const Dtk_pnt& from, const Dtk_pnt& to) {
+    const Dtk_pnt top = from + 0.5 * (to - from) + 0.3 * (to - from).CrossProduct(kZ);
+    return Dtk_NurbsCurve::Create(2, {0, 1, 2, 3, 4, 5},
+                                  {from + (from - top), top, to + (to - top)}, {});
+  };
   BodyBuilder builder({.edgeTolerance = 0.001});
-  const auto faces = builder.Turned({{5, 0}, {5, 20}});
-  CoedgesOf(faces[0])[0].coedge->SetUVCurve(
-      Dtk_Polyline::Create({{0, 0, 0}, {pi, 1, 0}, {2 * pi, 0, 0}}));
-  const Converted tube =
-      Convert(builder.Sheet(faces), [](XtOptions& options) { options.approximationLevel = 4; });
-  EXPECT_NEAR(tube.bodies.at(0).area, 200 * pi, 0.02);
+  const auto faces = builder.Flat({RectangleContour({}, 10, 10)});
+  Dtk_Coedge& side = *CoedgesOf(faces[0])[0].coedge;
+  side.SetUVCurve(bow(side.GetUVCurve()->StartPoint(), side.GetUVCurve()->EndPoint()));
+  EXPECT_THAT(Convert(builder.Sheet(faces)).Each(&BodyReport::area), AreNear({110}));
+
+  const Dtk_BodyPtr wire = Dtk_Body::Create();
+  const Dtk_ShellPtr shell = Dtk_Shell::Create(wire);
+  shell->AddWire({bow({}, {10, 0, 0})});
+  wire->AddWireShell(shell);
+  EXPECT_THAT(Convert(wire, [](XtOptions& options) { options.writesFacesAsBodies = true; })
+                  .Each(&BodyReport::length),
+              AreNear({5 * (std::hypot(1, 0.6) + std::asinh(0.6) / 0.6)}));
+}
+
+TEST_F(Loops, APoleInAPlaneIsLeftOutAndReported) {
+  BodyBuilder builder;
+  const auto faces = builder.Flat({RectangleContour({}, 10, 10), SquareHole(4, 4)});
+  const Dtk_VertexPtr pole = NewVertex(builder.Body(), {4, 4, 0});
+  for (const XtCoedgeUse& use : CoedgesOf(faces[0], 1)) {
+    use.edge->SetStartVertex(pole);
+    use.edge->SetEndVertex(pole);
+    use.edge->SetCurve(Dtk_Line::Create({4, 4, 0}, {4 + 1e-6, 4, 0}));
+  }
+  const Converted sheet = Convert(builder.Sheet(faces));
+  EXPECT_THAT(sheet.reports, ElementsAre(XtReport::kVertexLoopNotWritten));
+  EXPECT_THAT(sheet.Each(&BodyReport::counts), ElementsAre(BodyCounts{1, 1, 4, 4}));
 }
 
 TEST_F(Loops, SplinesAreWrittenInAFormThatCanBeRead) {
@@ -147,15 +186,16 @@ TEST_F(Loops, ARimThatAlmostClosesStays) {
 }
 
 TEST_F(Loops, FacesOnOneConeLieEachOnItsSideOfTheApex) {
-  for (const bool hasBoxes : {true, false}) {
+  for (int boxes = 0; boxes <= 2; ++boxes) {  // so many of the faces have one
     BodyBuilder builder;
     TurnedWall lower = builder.StraightWall({6, 0}, {3, 4}), upper = lower;
     // Beyond the apex, the angle 0 lies opposite X.
     upper.profile = Dtk_Line::Create({3, 0, 12}, {6, 0, 16});
     upper.along = {15, 20};
     upper.around = {-pi, pi};
+    int count = 0;
     for (const Dtk_OrientedFace& face : builder.Turned({lower, upper})) {
-      if (!hasBoxes) face.face->SetDomain({});
+      if (++count > boxes) face.face->SetDomain({});
       builder.Sheet({face});
     }
     EXPECT_THAT(Convert(builder.Body()).Each(&BodyReport::area), AreNear({45 * pi, 45 * pi}));

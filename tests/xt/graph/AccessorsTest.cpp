@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "sources/util/entities/Dtk_Info.h"
 #include "tests/xt/graph/HandmadeData.h"
 #include "xt/graph/XMT_Lowlevel_Accessors.h"
 
@@ -28,6 +29,17 @@ TEST(NodeAccessors, NumbersTakeTheTypeOfTheirField) {
   EXPECT_EQ(graph.GetRealField(body, "res_size"), 1000);
   EXPECT_EQ(graph.GetIntField(body, "res_size"), 0);
   EXPECT_EQ(graph.GetIntField(body, "no_such_field"), 0);
+}
+
+TEST(NodeAccessors, AnIdGoesIntoAnAttributeSetThatNobodyElseHolds) {
+  XMT_Lowlevel_Accessors graph = EmptyGraph();
+  const int shell = graph.AppendNode(kShell);
+  graph.SetField(shell, "node_id", 70'000);
+  const Dtk_InfoPtr shared = Dtk_Info::Create();
+  Dtk_InfoPtr info = shared;
+  graph.SetInfoId(info, shell);
+  EXPECT_EQ(info->GetId(), 70'000);
+  EXPECT_NE(shared->GetId(), 70'000);
 }
 
 TEST(NodeAccessors, ArraysEndWhereTheyEnd) {

@@ -5,14 +5,17 @@
 
 #include "sources/util/curves/Dtk_Hyperbola.h"
 #include "sources/util/curves/Dtk_IntersectCurve.h"
+#include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Parabola.h"
 #include "sources/util/surfaces/Dtk_BlendSurface.h"
 #include "sources/util/surfaces/Dtk_ConicalSurface.h"
+#include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_OffsetSurface.h"
 #include "sources/util/surfaces/Dtk_StandardRevolutionSurface.h"
+#include "sources/util/surfaces/Dtk_ToroidalSurface.h"
 #include "tests/xt/records/HandmadeNodes.h"
 #include "xt/convert/SurfaceConversion.h"
 #include "xt/records/NodeValues.h"
@@ -156,6 +159,47 @@ TEST_P(NodeRecords, KeptValuesTakeThePlaceOfTheModels) {
   EXPECT_EQ(graph.GetVectorField(trimmed.index, "point_1"), Dtk_pnt(0.001, 0.002, 0.003));
   EXPECT_EQ(graph.GetRealField(trimmed.index, "parm_2"), 1.5);
   EXPECT_EQ(graph.CollectChain(basis.index, "geometric_owner").size(), 2u);
+}
+
+TEST_P(NodeRecords, KeptValuesGrowWithTheirGeometry) {
+  UseKeptData(context);
+  const Dtk_dir x(1, 0, 0), z(0, 0, 1);
+  const auto profile = [&] { return Dtk_Line::Create({1, 0, 0}, {1, 0, 2}); };
+  const Dtk_SurfacePtr torus = Dtk_ToroidalSurface::Create({}, {10, 3});
+  Keep(*torus, 2, Dtk_pnt());
+  Keep(*torus, 16, z);
+  Keep(*torus, 4, -x);
+  Keep(*torus, 14, 11.0);
+  const Dtk_SurfacePtr swept = Dtk_LinearExtrusionSurface::Create(profile(), x);
+  Keep(*swept, 24, x);
+  const Dtk_SurfacePtr spun =
+      Dtk_StandardRevolutionSurface::Create(Dtk_Line::Create({3, 0, 0}, {0, 0, 4}), {});
+  Keep(*spun, 23, Dtk_pnt{0, 0, 4});
+  Keep(*spun, 21, 0.005);
+  Keep(*spun, 19, Dtk_pnt());
+  Keep(*spun, 16, z);
+  const Dtk_CurvePtr line = Dtk_Line::CreateFromPointDirection({{}, z});
+  Keep(*line, 8, Dtk_pnt{0, 0, 2});
+  Keep(*line, 9, Dtk_pnt{0, 0, 5});
+  Keep(*line, 10, 0.002);
+  Keep(*line, 11, 0.005);
+  const Dtk_transfo doubling({2, 0, 0}, {0, 2, 0}, {0, 0, 2}, {});
+  for (const Dtk_SurfacePtr& surface : {torus, swept, spun}) surface->Transform(doubling);
+  line->Transform(doubling);
+
+  const DtkXtNode &torusNode = Surface(torus), &sweptNode = Surface(swept),
+                  &spunNode = Surface(spun);
+  const DtkXtNode& trimmed = CreateTrimmedCurveNode(
+      context, line, *ConvertCurve(context, line, std::nullopt, XtSharing::kShared));
+  const auto graph = Read();
+  EXPECT_EQ(graph.GetRealField(torusNode.index, "major_radius"), 0.022);
+  EXPECT_EQ(graph.GetVectorField(torusNode.index, "axis"), z);
+  EXPECT_EQ(graph.GetVectorField(torusNode.index, "x_axis"), Dtk_pnt(-1, 0, 0));
+  EXPECT_EQ(graph.GetVectorField(sweptNode.index, "sweep"), x);
+  EXPECT_EQ(graph.GetVectorField(spunNode.index, "axis"), z);
+  EXPECT_DOUBLE_EQ(graph.GetRealField(spunNode.index, "end_param"), 0.01);
+  EXPECT_EQ(graph.GetRealField(trimmed.index, "parm_1"), 0.004);
+  EXPECT_EQ(graph.GetRealField(trimmed.index, "parm_2"), 0.01);
 }
 
 TEST_P(NodeRecords, AnAssemblyWithIdsThatNeverRepeat) {

@@ -1,12 +1,17 @@
 #include "ugw/writer/bodies/FaceBodies.h"
 
+#include <algorithm>
 #include <unordered_set>
 #include <vector>
 
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/surfaces/Dtk_TurnedSurface.h"
+#include "sources/util/surfaces/Dtk_WrappingSurface.h"
 #include "sources/util/topology/Dtk_Body.h"
+#include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Vertex.h"
@@ -44,8 +49,25 @@ void ScaleTolerances(const Dtk_Body& body, double factor) {
   }
 }
 
+// Whether the fin is its curve in (u, v) alone, and one of those is a length in transmit data.
+bool IsGivenInLengths(const Dtk_CoedgePtr& coedge) {
+  const Dtk_EdgePtr edge = coedge->GetEdge().value;
+  if (!coedge->GetUVCurve() || !edge || edge->GetCurve(Dtk_Edge::Trim::kAsStored)) return false;
+  const Dtk_FacePtr face = coedge->GetFace().value;
+  const Dtk_SurfacePtr stored = face ? face->GetSurface(Dtk_Face::Bounds::kAsStored) : nullptr;
+  if (!stored) return false;
+  const Dtk_SurfacePtr surface = Dtk_InnermostSurface(stored);
+  if (const auto* turned = dtk_Cast<Dtk_TurnedSurface>(surface.get()))
+    return turned->GetRevolvedCurve()->GetType() == DTK_TYPE_LINE;
+  return surface->GetType() == DTK_TYPE_PLANE ||
+         surface->GetType() == DTK_TYPE_LINEAR_EXTRUSION_SURFACE;
+}
+
 int ScaleToMillimetres(Dtk_Body& body) {
   constexpr double kInch = 25.4;
+  // A kernel's curves in (u, v) are written as they are, and would stay small.
+  if (body.IsFromKernel() && std::ranges::any_of(body.GetEntities<Dtk_Coedge>(), IsGivenInLengths))
+    return dtkErrorCannotCompute;
   ScaleTolerances<Dtk_Edge>(body, kInch);
   ScaleTolerances<Dtk_Vertex>(body, kInch);
   return body.Transform({{kInch, 0, 0}, {0, kInch, 0}, {0, 0, kInch}, {}});

@@ -5,6 +5,7 @@
 
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
+#include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Vertex.h"
 #include "tests/ugw/writer/SampleContent.h"
 #include "tests/ugw/writer/StoredValues.h"
@@ -108,6 +109,18 @@ TEST_P(FaceBodies, TheAnswerTellsWhatIsMissing) {
     EXPECT_EQ(WriteDtkBody(*part, c.body), c.answer);
     EXPECT_EQ(part->refusal.empty(), c.answer == 0);
     EXPECT_EQ(part.Save().All<UGS::Solid::Face>().size(), c.faces);
+  }
+}
+
+TEST_P(FaceBodies, AKernelsCurvesInAPlaneAreNotWrittenTooSmall) {
+  for (const bool hasAllCurves : {true, false}) {
+    BodyBuilder builder;
+    const Dtk_BodyPtr body = builder.Sheet(builder.Flat({RectangleContour({}, 1, 1)}));
+    body->EditInfo().AddAttribute("_dtk_read_xtgeom", 1);
+    if (!hasAllCurves) body->GetEntities<Dtk_Edge>()[0]->SetCurve(nullptr);
+    TestPart inInches(GetParam(), false);
+    EXPECT_EQ(WriteDtkBody(*inInches, body), hasAllCurves ? 0 : dtkErrorCannotCompute);
+    EXPECT_EQ(Volumes(inInches.Save()).size(), hasAllCurves ? 1u : 0u);
   }
 }
 

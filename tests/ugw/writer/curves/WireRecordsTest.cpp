@@ -10,7 +10,7 @@
 #include "sources/util/curves/Dtk_Polyline.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/SampleContent.h"
-#include "tests/ugw/writer/StoredValues.h"
+#include "tests/ugw/writer/StoredSplines.h"
 #include "tests/ugw/writer/TestPart.h"
 #include "ugw/om/geometry/Curves.h"
 #include "ugw/om/part/PartLists.h"
@@ -42,28 +42,6 @@ Dtk_NurbsCurvePtr NurbsCircle() {
       2, {2, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 6},
       {{5, 0}, {5, 5}, {0, 5}, {-5, 5}, {-5, 0}, {-5, -5}, {0, -5}, {5, -5}, {5, 0}},
       {1, w, 1, w, 1, w, 1, w, 1});
-}
-
-// The point of a stored spline at a parameter from 0 to 1, by de Boor's algorithm.
-Dtk_pnt PointOf(const BCURVE& spline, double t) {
-  const auto& counts = spline.FindValue<RM_int_record_area>(0x33560)->value;
-  const auto poleCount = static_cast<size_t>(counts[0]), order = static_cast<size_t>(counts[1]);
-  const std::vector<double> knots = DoublesOf(spline, 0xC043580);
-  std::vector<double> poles = DoublesOf(spline, 0xC1035C0);
-  EXPECT_EQ(knots.size(), poleCount + order);
-  EXPECT_EQ(poles.size(), 4 * poleCount);
-
-  size_t span = order - 1;
-  while (span + 1 < poleCount && knots[span + 1] <= t) ++span;
-  for (size_t level = 1; level < order; ++level) {
-    for (size_t i = span; i + order > span + level; --i) {
-      const double share = (t - knots[i]) / (knots[i + order - level] - knots[i]);
-      for (size_t k = 4 * i; k < 4 * i + 4; ++k)
-        poles[k] = std::lerp(poles[k - 4], poles[k], share);
-    }
-  }
-  const double* const p = &poles[4 * span];
-  return Dtk_pnt{p[0], p[1], p[2]} / p[3];
 }
 
 double LengthOf(const BCURVE& spline) {
@@ -150,8 +128,10 @@ TEST_P(Wires, ArcsKeepTheirPointsInSpaceAndRunUpwards) {
   }
 }
 
+using Dtk_Ugw::Stored::PointOf;  // that of splines
+
 // The point of a stored arc or ellipse at a share of its angles, from 0 to 1.
-Dtk_pnt PointOf(const CONIC& conic, double share) {
+Dtk_pnt PointOnConic(const CONIC& conic, double share) {
   if (const auto* arc = dynamic_cast<const ARC*>(&conic)) {
     const auto& v = arc->values;
     const double t = std::lerp(v[4], v[5], share);
@@ -191,7 +171,7 @@ TEST_P(Wires, ConicsStayWhereTheyAre) {
     const auto conic = RecordNamed<CONIC>(saved, name);
     for (const double share : {0.0, 0.3, 1.0}) {
       const double t = std::lerp(curve->GetParamMin(), curve->GetParamMax(), share);
-      EXPECT_LT((PointOf(*conic, share) - *curve->EvaluatePoint(t)).Norm(), 1e-7) << name;
+      EXPECT_LT((PointOnConic(*conic, share) - *curve->EvaluatePoint(t)).Norm(), 1e-7) << name;
     }
   }
 }
