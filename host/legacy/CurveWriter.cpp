@@ -2,37 +2,43 @@
 
 #include <algorithm>
 #include <optional>
-#include <utility>
+#include <vector>
 
+#include "host/common/ModelCurves.h"
 #include "host/common/StorableNumbers.h"
-#include "numeric/BSpline.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
 
 namespace ZEK {
 namespace {
 
 using namespace MathUtil;
 
-BSpline WithWeightedPoles(const INurbsCurveData& curve) {
-  BSpline spline{curve.degree, 4, curve.knots, {}};
-  for (const auto& [p, given] : curve.controlPoints) {
-    const double w = curve.isRational && !IsEqual(given, 0, kZEROTOLERANCE) ? given : 1;
-    spline.points.insert(spline.points.end(), {p.x * w, p.y * w, p.z * w, w});
+// What an edge uses of the curve, in the curve's direction, or all of it. Weights count only in a
+// rational curve, and 0 as 1.
+CurveOrFault UsedPiece(INurbsCurveData curve, const Edge* edge) {
+  for (auto& [position, weight] : curve.controlPoints) {
+    if (!curve.isRational || IsEqual(weight, 0, kZEROTOLERANCE)) weight = 1;
   }
-  return spline;
+  if (!edge) return NXDTKMakeCurve(curve);
+  const Edge forwards{{}, edge->startVertex, edge->endVertex, edge->range};
+  return NXDTKMakeCurve(curve, &forwards);
 }
 
-// Clamped at the ends of its domain, or of what an edge uses of it.
-bool CutToUse(BSpline& spline, const Edge* edge) {
-  const double start = DomainStart(spline), end = DomainEnd(spline);
-  if (!edge) return CutToRange(spline, start, end);
-  return CutToRange(spline, std::max(start, edge->range.StartPt()),
-                    std::min(end, edge->range.EndPt()));
-}
-
-void NormaliseKnots(std::vector<double>& knots) {
+std::vector<double> Normalised(std::vector<double> knots) {
   const double first = knots.front(), span = knots.back() - first;
-  if (span < kPARAMTOLERANCE) return;
+  if (span < kPARAMTOLERANCE) return knots;
   for (double& knot : knots) knot = (knot - first) / span;
+  return knots;
+}
+
+std::vector<double> WeightedPoles(const Dtk_NurbsCurve& curve) {
+  std::vector<double> poles;
+  for (size_t i = 0; i < curve.GetNumPoints(); ++i) {
+    const Dtk_pnt& p = curve.GetPoint(i);
+    const double w = curve.GetWeight(i);
+    poles.insert(poles.end(), {p.x * w, p.y * w, p.z * w, w});
+  }
+  return poles;
 }
 
 class CurveWriter {
@@ -64,15 +70,13 @@ class CurveWriter {
   }
 
   void operator()(const INurbsCurveData& data) const {
-    if (!IsStorable(data)) return objects_.Lose(kNotStorable);
-    BSpline spline = WithWeightedPoles(data);
-    if (!IsValid(spline)) {
-      return objects_.Lose("a NURBS curve whose degree, knots and control points make no curve");
-    }
-    if (!CutToUse(spline, edge_)) return objects_.Lose("a curve without length");
-    NormaliseKnots(spline.knots);
-    objects_.Take(part_.CreateBSplineCurve({spline.degree + 1, std::move(spline.knots),
-                                            std::move(spline.points), data.isPeriodic}),
+    const CurveOrFault piece = UsedPiece(data, edge_);
+    if (const auto* fault = std::get_if<const char*>(&piece)) return objects_.Lose(*fault);
+    const Dtk_NurbsCurvePtr clamped = std::get<Dtk_CurvePtr>(piece)->ToNurbs();
+    if (!clamped) return objects_.Lose("a curve without length");
+    const BSpline& spline = clamped->Spline();
+    objects_.Take(part_.CreateBSplineCurve({spline.degree + 1, Normalised(spline.knots),
+                                            WeightedPoles(*clamped), data.isPeriodic}),
                   "a B-spline");
   }
 

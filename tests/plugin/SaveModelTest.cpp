@@ -344,6 +344,9 @@ TEST_F(SaveModel, NamesWhatItCannotSaveAndEndsWithOne) {
       {good + " " + Given("cut.x_b", std::span(box).first(box.size() / 2)),
        "cut: not written to cut.prt: the transmit data are damaged"},
       {good + " --format 45 " + Given("new.x_b", box), "new: no transmit data of version 18"},
+      {good + " --legacy " + Given("cut.x_b", std::span(box).first(box.size() / 2)),
+       "cut: not written to cut.prt: the transmit data are damaged"},
+      {good + " --legacy --colours absent.cdf", "absent.cdf"},
       {good + " --colours absent.cdf",
        "absent.cdf: not written to good.prt: the file can't be read"},
   };

@@ -12,6 +12,8 @@
 #include "host/common/FrameworkGeometry.h"
 #include "host/legacy/NXConsumerCCEImpl.h"
 #include "numeric/BSpline.h"
+#include "sources/util/DrawingPmi/Dtk_Fdt.h"
+#include "sources/util/DrawingPmi/Dtk_Symbol.h"
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/surfaces/Dtk_Surface.h"
 #include "sources/util/topology/Dtk_Body.h"
@@ -103,6 +105,33 @@ TEST(WriterToolkit, KeepsBSplinesThatAreNotClampedAndPiecesOfThem) {
   }
 }
 
+TEST(WriterToolkit, KeepsAnEdgeThatCrossesTheSeamOfAClosedBSpline) {
+  const INurbsCurveData ring{
+      .degree = 2,
+      .knots = {-2, -1, 0, 1, 2, 3, 4, 5, 6},
+      .controlPoints =
+          {{{1, -1, 0}}, {{1, 1, 0}}, {{-1, 1, 0}}, {{-1, -1, 0}}, {{1, -1, 0}}, {{1, 1, 0}}},
+      .isPeriodic = true};
+  for (const Interval range : {Interval{3, 5}, Interval{-0.5, 2}, Interval{4.5, 6}}) {
+    ExpectEdgeKept({ring, {}, {}, range}, [](double t) {
+      const double quarter = std::floor(t), s = t - quarter, turn = quarter * MathUtil::kPI / 2;
+      const double x = 1 - s * s, y = s * (2 - s);
+      return Dtk_pnt{x * std::cos(turn) - y * std::sin(turn),
+                     x * std::sin(turn) + y * std::cos(turn), 0};
+    });
+  }
+}
+
+TEST(WriterToolkit, CountsAWeightOfZeroAndThoseOfAPolynomialCurveAsOne) {
+  for (const auto& [weight, isRational] : {std::pair(0.0, true), std::pair(5.0, false)}) {
+    const INurbsCurveData parabola{
+        2, {2, 2, 2, 4, 4, 4}, {{{0, 0, 0}}, {{1, 0, 0}, weight}, {{2, 4, 0}}}, isRational};
+    ExpectEdgeKept({parabola, {}, {}, {2, 4}}, [](double t) {
+      return Dtk_pnt{t - 2, (t - 2) * (t - 2), 0};
+    });
+  }
+}
+
 // JT data are wanted, and there is no encoder.
 TEST(WriterToolkit, KeepsAMeshWithNormalsOnSomeFaces) {
   Save save;
@@ -128,6 +157,30 @@ TEST(WriterToolkit, KeepsTheCornersOfAWorkPlane) {
     const auto [uMin, uMax, vMin, vMax] = surface->GetDomain();
     EXPECT_THAT(surface->EvaluatePoint(uMin, vMin).value, IsNear(Dtk_pnt{-9, -19, 5}, 1e-12));
     EXPECT_THAT(surface->EvaluatePoint(uMax, vMax).value, IsNear(Dtk_pnt{31, 2, 5}, 1e-12));
+  }
+}
+
+TEST(WriterToolkit, KeepsALabelWhereItStandsInATiltedPlane) {
+  using namespace PMI3DAExtensionData;
+  const Position start{30, 5, 20}, knee{20, 5, 15}, tip{1, 2, 3};
+  for (const bool hasFurtherArrow : {false, true}) {
+    Save save;
+    save.options.SetWantAnnotation(true);
+    auto& label = save.model.AddTo<MemoryAnnotationCallout>(save.part).label.emplace();
+    label.locatorType = AnnotationLabelExtensionData::LocatorType::kLabel;
+    label.items = {ALTextItem{.lines = {"x"}, .origin = start, .textColor = {}},
+                   ALLeaderItem{.lineBreaks = {{{start, knee}, {knee, tip}}}},
+                   ALArrowItem{.origin = hasFurtherArrow ? knee : tip}, ALArrowItem{.origin = tip}};
+    EXPECT_EQ(save.Run(), !hasFurtherArrow);
+
+    const auto written =
+        Dtk_FdtPtr::DynamicCastFrom(save.writer.CallsOf("WriteAnnotations").at(0).entity);
+    const auto symbol = Dtk_SymbolPtr::DynamicCastFrom(written->GetObject());
+    const Dtk_transfo& frame = written->GetTransfo();
+    EXPECT_THAT(frame.TransformPoint(symbol->GetLeader(0)->GetArrowHead().location),
+                IsNear(NXDTKMakePoint(tip), 1e-12));
+    EXPECT_THAT(frame.TransformPoint(symbol->GetText()[0].inner_box.bottom_left),
+                IsNear(NXDTKMakePoint(start) - 0.5 * frame.GetYdir(), 1e-12));
   }
 }
 
@@ -162,12 +215,21 @@ TEST(WriterToolkit, RefusesWhatWouldSpoilAFile) {
   EXPECT_NE(outer->SetLayer(point, 2), 0) << "another part's";
   EXPECT_NE(outer->CreateGroup({"G", {point}}).code, 0);
   EXPECT_NE(inner->SetLayer(point, 257), 0);
-  EXPECT_NE(old->GetAnnotation()->CreateNote({}, {}).code, 0);
+  for (UGW_PART* part : {inner, old}) {
+    UGW_TEXT text;
+    text.font = part->FindFont("blockfont", false).value;
+    EXPECT_EQ(part->GetAnnotation()->CreateNote(text, {}).code == 0, part != old);
+  }
 
   EXPECT_EQ(outer->AddComponent("inner.prt", "", {}).code, 0);
   EXPECT_NE(inner->AddComponent("outer.prt", "", {}).code, 0) << "a ring";
   EXPECT_NE(outer->AddComponent("absent.prt", "", {}).code, 0);
   EXPECT_NE(outer->AddComponent("old.prt", "", {}).code, 0) << "of the other format";
+  for (const double factor : {2, -1}) {
+    Matrix3d placement;
+    placement(0, 0) = factor;
+    EXPECT_NE(outer->AddComponent("inner.prt", "", placement).code, 0) << factor;
+  }
 
   EXPECT_TRUE(writer.calls.empty());
   EXPECT_EQ(toolkit.CloseAllParts().code, 0);
