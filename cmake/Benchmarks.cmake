@@ -4,7 +4,7 @@ find_path(OPENCASCADE_INCLUDE_DIR Geom_BSplineCurve.hxx PATH_SUFFIXES opencascad
 
 file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/benchmarks/*.cpp)
 add_executable(benchmarks ${sources} tests/xt/BodyBuilder.cpp)
-nxpw_link(benchmarks cdtk host ugw/writer framework)
+nxpw_link(benchmarks cdtk geom/records host ugw/writer framework)
 target_include_directories(benchmarks SYSTEM PRIVATE ${OPENCASCADE_INCLUDE_DIR})
 target_link_libraries(benchmarks PRIVATE benchmark::benchmark_main TKGeomAlgo TKGeomBase TKG3d TKMath TKernel)
 

@@ -15,8 +15,11 @@ nxpw_export(sources/util/BaseTypes ${model})
 # The conversion's geometry library. Its kinds of curves and surfaces make each other.
 nxpw_folder(cdtk RECURSE USES sources/util/BaseTypes numeric)
 
+# The geometry kernel; its public headers are in include/tslib.
+nxpw_folder(sources/tslib RECURSE USES sources/util/BaseTypes numeric)
 
 # The ways between the model and the geometry libraries.
+nxpw_folder(geom/records RECURSE USES sources/util sources/tslib)
 nxpw_folder(geom/bridge RECURSE USES cdtk sources/util)
 
 # The part file.

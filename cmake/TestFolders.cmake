@@ -23,6 +23,14 @@ nxpw_tests(cdtk/intersect USES cdtk)
 nxpw_tests(cdtk/surfaces USES cdtk)
 nxpw_tests(cdtk/tools USES cdtk)
 nxpw_tests(cdtk/topology USES cdtk)
+nxpw_tests(geom/records USES geom/records)
+nxpw_tests(geom/record_parts USES geom/records ugw/writer tests/xt framework LINKS ZLIB::ZLIB
+  SOURCES tests/ugw/file/StructureCheck.cpp tests/ugw/file/ContainerReader.cpp)
+nxpw_tests(sources/tslib/base USES sources/tslib)
+nxpw_tests(sources/tslib/curves USES sources/tslib)
+nxpw_tests(sources/tslib/geometry USES sources/tslib)
+nxpw_tests(sources/tslib/my_nurbs USES sources/tslib)
+nxpw_tests(sources/tslib/solvers USES sources/tslib)
 nxpw_tests(geom/bridge USES geom/bridge xt/writer tests/xt)
 
 nxpw_tests(ugw/serial USES ugw/serial)
@@ -36,7 +44,7 @@ nxpw_tests(damaged_parts USES ugw/writer/seed SOURCES tests/MemoryRequests.cpp
 
 nxpw_tests(cdtk/nurbs USES cdtk)
 
-nxpw_tests(xt/graph USES xt/graph framework LINKS ZLIB::ZLIB -Wl,--wrap=mmap
+nxpw_tests(xt/graph USES xt/graph sources/util framework LINKS ZLIB::ZLIB -Wl,--wrap=mmap
   SOURCES tests/MemoryRequests.cpp)
 nxpw_tests(xt/convert USES ugw/writer tests/xt framework LINKS ZLIB::ZLIB
   SOURCES tests/ugw/file/StructureCheck.cpp tests/ugw/file/ContainerReader.cpp)
