@@ -34,8 +34,13 @@ Dtk_Range RangeBetween(double a, double b) {
 }
 
 // A step that goes far round an axis may pass a pole, where tangents tell nothing of its course.
-bool SwingsRoundPole(const Dtk_Surface& surface, const Dtk_dir& step) {
+bool SwingsRoundPole(const Dtk_Surface& surface, const SurfaceSides& sides, const Dtk_dir& step) {
   constexpr double kSwing = std::numbers::pi / 4;
+  constexpr double kPartOfSide = 1.0 / 8;  // the same where the parameter may be no angle
+  for (const Along along : kBothDirections)
+    if (sides.collapsed.Any(Across(along)) &&
+        std::abs(Coordinate(step, along)) > kPartOfSide * RangeOf(sides.box, along).Length())
+      return true;
   const Dtk_TypeId type = surface.GetType();
   const bool isTurnedCurve = type == DTK_TYPE_STANDARD_REVOLUTION_SURFACE;
   const bool mayHavePole =
@@ -131,7 +136,8 @@ Dtk_UV3D_Convert::Middle Dtk_UV3D_Convert::AffineMidPoint2D(const Segment& segme
                   RangeBetween(Coordinate(a.Point2D, along), Coordinate(b.Point2D, along)));
   if (Compute2DFrom3D(middle, search) != dtkNoError) m_FarCurve3D = true;
   if (!middle.Tang2D) return Middle::kGivenUp;
-  if (!m_FarCurve3D && SwingsRoundPole(m_Surface, b.Point2D - a.Point2D)) return Middle::kInserted;
+  if (!m_FarCurve3D && SwingsRoundPole(m_Surface, m_Sides, b.Point2D - a.Point2D))
+    return Middle::kInserted;
   const Dtk_dir before = middle.Point2D - Facing(a, middle).Point2D;
   const Dtk_dir after = Facing(b, middle).Point2D - middle.Point2D;
   const bool isInOrder = before.DotProduct(a.TangentIn(CurveSpace::kUV)) >= 0 &&
@@ -149,7 +155,7 @@ bool Dtk_UV3D_Convert::TangentsAllowHalving(const Segment& segment) const {
   const auto agrees = [&](const CU3_P& end) {
     return chord.DotProduct(end.TangentIn(CurveSpace::kUV)) >= 0;
   };
-  return SwingsRoundPole(m_Surface, chord) || (agrees(a) && agrees(b));
+  return SwingsRoundPole(m_Surface, m_Sides, chord) || (agrees(a) && agrees(b));
 }
 
 // A curve beside the surface is followed well when it lies straight above the predicted point.

@@ -250,6 +250,18 @@ TEST(UVConversion, AChordThatGrazesTheAxisComesCloseAndSaysThatItMayStray) {
   EXPECT_TRUE(uvCurve->GetInfo() && uvCurve->GetInfo()->GetAttributePtr(kOverAffineKey));
 }
 
+TEST(UVConversion, AnArcOverThePoleOfAnyBallKeepsItsCourse) {
+  const Dtk_CurvePtr arc =
+      Trimmed(Dtk_Ellipse::CreateCircle({{0, 0, 0}, {0, 1, 0}, {1, 0, 0}}, 10), 3.7, 5.6);
+  const Dtk_SurfacePtr balls[] = {
+      Sphere()->ToNurbs(), Torus(0, 10),
+      Dtk_OffsetSurface::Create(Dtk_SphericalSurface::Create({}, 8), 2)};
+  for (const Dtk_SurfacePtr& ball : balls) {
+    const Dtk_CurvePtr uvCurve = Dtk_UV3D_Convert::Curve3DToUV(ball, arc, {});
+    EXPECT_LT(Gap(ImageOf(ball, uvCurve), PathOf(arc)), kTolerance);
+  }
+}
+
 TEST(UVConversion, ALongHelixStaysOnItsCylinder) {
   const Dtk_CurvePtr helix =
       Dtk_UV3D_Convert::UVCurveTo3D(Cylinder(), Segment(0, 0, 41 * pi, 100), {});

@@ -128,8 +128,6 @@ TEST_P(Wires, ArcsKeepTheirPointsInSpaceAndRunUpwards) {
   }
 }
 
-using Dtk_Ugw::Stored::PointOf;  // that of splines
-
 // The point of a stored arc or ellipse at a share of its angles, from 0 to 1.
 Dtk_pnt PointOnConic(const CONIC& conic, double share) {
   if (const auto* arc = dynamic_cast<const ARC*>(&conic)) {
