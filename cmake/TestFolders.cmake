@@ -19,6 +19,7 @@ nxpw_tests(sources/util/topology USES sources/util SOURCES tests/xt/BodyBuilder.
 nxpw_tests(cdtk/base USES cdtk)
 nxpw_tests(cdtk/curves USES cdtk)
 nxpw_tests(cdtk/curves2d USES cdtk)
+nxpw_tests(cdtk/faces USES cdtk)
 nxpw_tests(cdtk/intersect USES cdtk)
 nxpw_tests(cdtk/surfaces USES cdtk)
 nxpw_tests(cdtk/tools USES cdtk)

@@ -10,11 +10,12 @@
 namespace cdtk::in_plane {
 
 struct EvenPlane {
-  // None when the ranges are alike, or one lacks an end or a length.
-  static std::optional<EvenPlane> Of(const CDtk3d_Surf& surface) {
+  // None when the ranges are alike, or one lacks an end or a length. Each range counts so many
+  // times as its weight says.
+  static std::optional<EvenPlane> Of(const CDtk3d_Surf& surface, Dtk_2ddir weights = {1, 1}) {
     constexpr double kUnevenRatio = 5, kEvenLength = 10;
     const CDtk3d_ParamRange &u = surface.Range(kU), &v = surface.Range(kV);
-    const Dtk_2ddir lengths(std::abs(u.Length()), std::abs(v.Length()));
+    const Dtk_2ddir lengths(weights.x * std::abs(u.Length()), weights.y * std::abs(v.Length()));
     const auto [shorter, longer] = std::minmax(lengths.x, lengths.y);
     if (!u.IsFinite() || !v.IsFinite() || shorter <= kTolerance || longer / shorter <= kUnevenRatio)
       return std::nullopt;

@@ -1,0 +1,59 @@
+#include "cdtk/faces/PoleSplitting.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "cdtk/faces/EdgeSplitting.h"
+
+namespace {
+
+constexpr double kAtPole = 1e-4;
+
+std::vector<Dtk_pnt> PolesOf(const CDtk3d_Surf& surface) {
+  std::vector<Dtk_pnt> poles;
+  for (const Along along : kBothDirections) {
+    const CDtk3d_ParamRange& range = surface.Range(along);
+    const double middle = surface.Range(Across(along)).Middle();
+    if (range.startIsPoint) poles.push_back(surface.PointAt(cdtk::Uv(along, range.min, middle)));
+    if (range.endIsPoint) poles.push_back(surface.PointAt(cdtk::Uv(along, range.max, middle)));
+  }
+  return poles;
+}
+
+std::vector<CDtkTopo_Edge*> CurvedEdgesAgainstTheLoops(const CDtkTopo_Face& face) {
+  std::vector<CDtkTopo_Edge*> edges;
+  for (const CDtkTopo_Wire& wire : face.Wires()) {
+    const auto loop = wire.Loop();
+    for (const CDtkTopo_CoEdge* coedge : loop | std::views::reverse) {
+      if (coedge->Curve()) edges.push_back(coedge->Edge());
+    }
+  }
+  return edges;
+}
+
+}  // namespace
+
+void SplitEdgeAtPole(CDtkTopo_Face& face, double parameterMargin, double tolerance) {
+  if (!face.Surface() || face.Surface()->Kind() != CDtk3d_Kind::kSNurbs) return;
+  const std::vector<Dtk_pnt> poles = PolesOf(*face.Surface());
+  const std::vector<CDtkTopo_Edge*> edges = CurvedEdgesAgainstTheLoops(face);
+  const auto endsAtPole = [&](const CDtkTopo_Edge* edge) {
+    return std::ranges::any_of(poles, [&](const Dtk_pnt& pole) {
+      return cdtk::Distance(edge->Curve()->StartPoint(), pole) < tolerance ||
+             cdtk::Distance(edge->Curve()->EndPoint(), pole) < tolerance;
+    });
+  };
+  if (std::ranges::any_of(edges, endsAtPole)) return;
+
+  for (CDtkTopo_Edge* edge : edges) {
+    const CDtk3d_Curve& curve = *edge->Curve();
+    for (const Dtk_pnt& pole : poles) {
+      const CDtk3d_Foot foot = curve.ProjectPoint(pole, std::nullopt, kAtPole);
+      if (foot.found && foot.P.IsEqual(pole, tolerance) &&
+          foot.t > curve.Start() + parameterMargin && foot.t < curve.End() - parameterMargin) {
+        SplitAtParameter(*edge, foot.t, kAtPole, NearPoles::kProjectAnew);
+        return;
+      }
+    }
+  }
+}
