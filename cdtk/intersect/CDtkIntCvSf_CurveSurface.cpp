@@ -3,11 +3,14 @@
 
 #include <algorithm>
 
+#include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/curves/CDtk3d_Line.h"
 #include "cdtk/curves2d/CDtk2d_Curve.h"
+#include "cdtk/intersect/CDtkIntCv2d_CurveCurve.h"
 #include "cdtk/intersect/CDtkIntCv_CurveCurve.h"
+#include "cdtk/intersect/CDtkIntSf_Intersection.h"
 #include "cdtk/intersect/CDtkIntSf_LineSurface.h"
-#include "cdtk/surfaces/CDtk3d_Surf.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Plan.h"
 
 using cdtk::kTolerance;
 
@@ -193,6 +196,47 @@ class Search {
   double tolerance_;
 };
 
+// Where the circle meets the lines and circles in which its plane cuts the target.
+std::vector<Dtk_pnt> PointsInPlaneOf(const CDtk3d_Circle& circle, const CDtk3d_Surf& target) {
+  CDtk3d_Plan plane(circle.Position());
+  const double reach = 2 * std::abs(circle.GetEffectiveRadius());
+  for (const Along along : kBothDirections) plane.SetRange(along, -reach, reach);
+  const auto inPlane = [&](const CDtk3d_Curve& curve) {
+    return plane.ProjectCurve(curve, cdtk::kCoarseTolerance, kTolerance);
+  };
+  const auto image = inPlane(circle);
+  if (!image) return {};
+  std::vector<Dtk_pnt> points;
+  const CDtkIntSf_Intersection section({.surfaces = {&plane, &target}, .fullSurfaces = true});
+  for (const CDtkIntSf_Result& branch : section.Results()) {
+    const auto cut =
+        branch.curve->Kind() == CDtk3d_Kind::kCNurbs ? nullptr : inPlane(*branch.curve);
+    if (!cut) continue;
+    const CDtkIntCv2d_CurveCurve meeting(*image, *cut, kTolerance);
+    for (const CDtkIntCv2d_Result& hit : meeting.Results()) {
+      if (!(hit.flags & kOverlap)) points.push_back(plane.PointAt(hit.point));
+    }
+  }
+  return points;
+}
+
+// The common point that is nearest to the start.
+std::optional<Outcome> CircleShortcut(const CDtk3d_Circle& circle, const CDtk3d_Surf& target,
+                                      const Outcome& start, double tolerance) {
+  if (target.Kind() == CDtk3d_Kind::kSphere || target.Kind() == CDtk3d_Kind::kSRevol)
+    return std::nullopt;
+  const std::vector<Dtk_pnt> points = PointsInPlaneOf(circle, target);
+  if (points.empty()) return std::nullopt;
+  const Dtk_pnt from = circle.PointAt(start.t);
+  const Dtk_pnt nearest = std::ranges::min(
+      points, {}, [&](const Dtk_pnt& point) { return cdtk::Distance(from, point); });
+  const Dtk_2dpnt uv = target.ParamOfPointNear(nearest, start.uv);
+  // The cut may have been fitted, or made for a plane that is only nearly square to an axis.
+  if (cdtk::Distance(target.PointAt(uv), nearest) > std::max(tolerance, kTolerance))
+    return std::nullopt;
+  return Outcome{uv, circle.ParamOfPoint(nearest), 0, true};
+}
+
 }  // namespace
 
 CDtkIntCvSf_CurveSurface::CDtkIntCvSf_CurveSurface(const CDtk3d_Curve& curve,
@@ -202,7 +246,10 @@ CDtkIntCvSf_CurveSurface::CDtkIntCvSf_CurveSurface(const CDtk3d_Curve& curve,
     : m_outcome{startUV, startParam} {
   const auto* line = curve.As<CDtk3d_Line>();
   if (!line) {
-    m_outcome = Search(curve, target, tolerance).Run(m_outcome, curve);
+    const auto* circle = curve.As<CDtk3d_Circle>();
+    const auto exact =
+        circle ? CircleShortcut(*circle, target, m_outcome, tolerance) : std::nullopt;
+    m_outcome = exact ? *exact : Search(curve, target, tolerance).Run(m_outcome, curve);
     return;
   }
   const CDtkIntSf_LineSurface hits(target, {line->PointAt(0), line->Direction()},

@@ -1,0 +1,127 @@
+// A plane with a sphere, and with a torus.
+#include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/curves2d/CDtk2d_Polygon.h"
+#include "cdtk/intersect/pairs/Routines.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
+
+namespace cdtk::section {
+namespace {
+
+Status AddMeridians(Section& section, const Dtk_Range& run) {
+  const CDtk3d_Axis3 frame = *section.Surface(kMajor).GetPosition();
+  for (const double angle : MeridianAngles(section.Plane().normal, frame.Z, frame.X)) {
+    if (!section.AddResult(section.IsoResultInPlane(kV, angle, run))) return kNone;
+  }
+  return kDone;
+}
+
+// The one with that radius about the foot of the surface's centre on the plane.
+Result ParallelInPlane(const Section& section, double radius, uint32_t flags) {
+  const CDtk3d_Axis3 frame = *section.Surface(kMajor).GetPosition();
+  const Dtk_pnt point = frame.origin.ProjectOnPlane(section.Plane()).point + radius * frame.X;
+  return section.IsoResultInPlane(kU, section.ParamOf(kMajor, point).x,
+                                  section.RangeOr({0, kTwoPi}, kMajor, kV), flags);
+}
+
+Status AddTiltedCircle(Section& section, const Dtk_pnt& centre, double radius) {
+  const CDtk3d_Surf& plane = section.Surface(kMinor);
+  const CDtk3d_Axis3 frame = *plane.GetPosition();
+  CDtk3d_Circle circle(radius, centre, frame.X, frame.Y);
+  if (section.RunsBackwards(circle)) circle.Reverse();
+  section.AddResult(
+      {circle.Clone(),
+       {plane.ProjectCurve(circle, kCoarseTolerance, kTolerance), PolygonOnSphere(section, circle)},
+       Result::kClosed});
+  section.PostProcess();
+  return kDone;
+}
+
+Status AddTorusMeridians(Section& section, const CDtk3d_Torus& torus, double distance) {
+  const double tube = std::abs(torus.TubeRadius());
+  if (distance > tube + CoreRadius(torus, tube) - kTolerance) return kNone;
+  if (distance > kTolerance) return kUnanswered;
+  const CDtk3d_ParamRange& u = torus.Range(kU);
+  return AddMeridians(
+      section,
+      section.RangeOr({u.startIsPoint ? u.min : 0, u.endIsPoint ? u.max : kTwoPi}, kMajor, kU));
+}
+
+Status AddTorusParallels(Section& section, const CDtk3d_Torus& torus, double height) {
+  const double tube = torus.TubeRadius(), core = CoreRadius(torus, tube);
+  if (height > tube + kTolerance) return kNone;
+  const auto add = [&](double radius, uint32_t flags) {
+    return section.AddWithSeamCopy(ParallelInPlane(section, radius, flags), kMajor, kU);
+  };
+  if (IsZero(height - tube))
+    return core >= kTolerance && add(core, Result::kContact) ? kDone : kNone;
+  for (const double radius : {core + Leg(tube, height), core - Leg(tube, height)}) {
+    if (radius > kTolerance && !add(radius, 0)) return kNone;
+  }
+  return kDone;
+}
+
+}  // namespace
+
+std::unique_ptr<CDtk2d_Curve> PolygonOnSphere(const Section& section, const CDtk3d_Circle& circle) {
+  const int steps = 4 * StepCount(circle.Radius(), kPi / 4);
+  const double step = kTwoPi / steps;
+  std::vector<Dtk_2dpnt> points{section.ParamOf(kMajor, circle.PointAt(0))};
+  const auto next = [&](double t) {
+    return section.Unwrapped(kMajor, section.ParamOf(kMajor, circle.PointAt(t)), points.back());
+  };
+  for (int i = 0; i < steps; ++i) {
+    const double turned = std::abs(next((i + 1) * step).y - points.back().y) / step;
+    const int parts = turned > 2 ? CountOf(turned + 0.5, 2, steps) : 1;
+    for (int j = 1; j <= parts; ++j) points.push_back(next((i + 1.0 * j / parts) * step));
+  }
+  return CDtk2d_Polygon::Make(points);
+}
+
+std::vector<double> MeridianAngles(const Dtk_dir& planeNormal, const Dtk_dir& axis,
+                                   const Dtk_dir& x) {
+  const double first =
+      AngleAroundAxis({.from = x, .to = planeNormal.CrossProduct(axis), .axis = axis}, kAngleSnap);
+  std::vector<double> angles;
+  for (const double angle : {first, first + kPi}) {
+    if (IsZero(std::remainder(angle, kTwoPi))) {
+      angles.insert(angles.end(), {0, kTwoPi});
+    } else {
+      angles.push_back(std::fmod(angle, kTwoPi));
+    }
+  }
+  return angles;
+}
+
+double CoreRadius(const CDtk3d_Torus& torus, double tubeRadius) {
+  const double major = torus.MajorRadius();
+  return -major - kTolerance > std::abs(tubeRadius) ? -major : major;
+}
+
+Status IntersectSpherePlane(Section& section) {
+  const auto& sphere = section.As<CDtk3d_Sphere>(kMajor);
+  const CDtk3d_Axis3& frame = sphere.Position();
+  const Dtk_Plane plane = section.Plane();
+  const double height = HeightAbove(plane, frame.origin);
+  if (std::abs(height) > sphere.TotalRadius() - kTolerance) return kNone;
+  if (AreSquare(plane.normal, frame.Z) && IsZero(height))
+    return AddMeridians(section, section.RangeOr({-kPi / 2, kPi / 2}, kMajor, kU));
+  const double radius = Leg(sphere.TotalRadius(), height);
+  if (!AreParallel(plane.normal, frame.Z))
+    return AddTiltedCircle(section, frame.origin - height * plane.normal, radius);
+  section.AddResult(ParallelInPlane(section, radius, 0));
+  return section.Outcome();
+}
+
+Status IntersectTorusPlane(Section& section) {
+  const auto& torus = section.As<CDtk3d_Torus>(kMajor);
+  const Dtk_Plane plane = section.Plane();
+  const double distance = std::abs(HeightAbove(plane, torus.Position().origin));
+  if (AreSquare(plane.normal, torus.Position().Z))
+    return AddTorusMeridians(section, torus, distance);
+  if (AreParallel(plane.normal, torus.Position().Z))
+    return AddTorusParallels(section, torus, distance);
+  return kUnanswered;
+}
+
+}  // namespace cdtk::section
