@@ -1,6 +1,6 @@
 # Two commands for a newcomer: make example, make test. The rest is for those who work on the code.
 
-.PHONY: example test sanitize threads fuzz benchmark clean
+.PHONY: example test sanitize threads fuzz real-models damaged-models benchmark clean
 
 JOBS := $(shell nproc)
 
@@ -19,10 +19,28 @@ sanitize: build-sanitize
 threads: build-threads
 	ctest --test-dir build/threads --output-on-failure -j $(JOBS) -R Thread
 
-# Damaged part files and transmit data, for a minute each. Clang is needed for nothing else.
+# Damaged part files, transmit data and bodies, for a minute each. Clang is needed for nothing else.
 fuzz: MORE_PACKAGES = clang-19 libclang-rt-19-dev
 fuzz: build-release build-fuzz
 	tools/fuzz
+
+# Bodies from real CAD systems, on their whole way into parts: those beside the checkout, if they are
+# there, and some of Debian's. MODEL_FOLDER names other STEP and IGES files or folders of them,
+# MODEL_OUT a folder that keeps the parts and report.tsv.
+MODEL_FOLDER = ../shared/models /usr/share/opencascade/data/step /usr/share/opencascade/data/iges
+MODEL_PACKAGES = libocct-data-exchange-dev libocct-modeling-algorithms-dev libtbb-dev occt-misc
+real-models:
+	@tools/install-packages $(MODEL_PACKAGES)
+	cmake --preset release -DNXPW_REAL_MODELS=ON > /dev/null
+	cmake --build --preset release --target real_models -j $(JOBS)
+	build/release/real_models $(MODEL_FOLDER) $(if $(MODEL_OUT),--out $(MODEL_OUT))
+
+# 300 of these bodies with one thing spoilt in each, under the address sanitizer.
+damaged-models:
+	@tools/install-packages $(MODEL_PACKAGES)
+	cmake --preset sanitize -DNXPW_REAL_MODELS=ON > /dev/null
+	cmake --build --preset sanitize --target real_models -j $(JOBS)
+	build/sanitize/real_models --damage 300 $(MODEL_FOLDER)
 
 # What benchmarks/README.md tells of. Open CASCADE is needed for nothing else.
 benchmark: MORE_PACKAGES = libocct-modeling-data-dev libocct-modeling-algorithms-dev

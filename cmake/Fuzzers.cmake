@@ -10,7 +10,10 @@ endfunction()
 
 nxpw_fuzzer(TransmitDataFuzzer ugw/writer)
 nxpw_fuzzer(PartFileFuzzer ugw/file)
+nxpw_fuzzer(BodyFuzzer xt/writer)
 
 add_executable(write_transmit_samples tests/fuzz/WriteTransmitSamples.cpp)
 nxpw_link(write_transmit_samples xt/graph framework)
-add_dependencies(fuzzers write_transmit_samples)
+add_executable(write_body_samples tests/fuzz/WriteBodySamples.cpp tests/xt/BodyBuilder.cpp)
+nxpw_link(write_body_samples sources/util)
+add_dependencies(fuzzers write_transmit_samples write_body_samples)

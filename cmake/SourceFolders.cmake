@@ -20,7 +20,9 @@ nxpw_folder(sources/tslib RECURSE USES sources/util/BaseTypes numeric)
 
 # The ways between the model and the geometry libraries.
 nxpw_folder(geom/records RECURSE USES sources/util sources/tslib)
-nxpw_folder(geom/bridge RECURSE USES cdtk sources/util)
+nxpw_folder(geom/bridge RECURSE USES cdtk geom/solid sources/util)
+# Passes over a whole solid of the geometry library; some prepare surfaces for the way back.
+nxpw_folder(geom/solid RECURSE USES cdtk geom/bridge)
 
 # The part file.
 nxpw_folder(ugw/serial USES sources/util/BaseTypes)

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <numeric>
 
 #include "cdtk/curves/CDtk3d_Curve.h"
 #include "cdtk/curves/CurveSampling.h"
@@ -68,6 +69,22 @@ struct Walk {
   bool hasArrived = false;
 };
 
+// A parameter between two samples, so far from the first. A chord can hide that the curve runs at
+// an uneven speed.
+double ParamOnChord(const CDtk3d_Curve& curve, double from, double to, double share, double length,
+                    double tolerance) {
+  constexpr int kMostSteps = 50;
+  const Dtk_pnt start = curve.PointAt(from);
+  double t = std::lerp(from, to, share);
+  for (int step = 0; step < kMostSteps; ++step) {
+    const double ahead = Distance(start, curve.PointAt(t)) - length;
+    if (std::abs(ahead) <= tolerance) break;
+    (ahead > 0 ? to : from) = t;
+    t = std::midpoint(from, to);
+  }
+  return t;
+}
+
 // Goes on along the chords of the stretch between two parameters, in either direction.
 Walk WalkOn(Walk walk, const CDtk3d_Curve& curve, double from, double to, double tolerance) {
   CDtk3d_Samples samples = curve.Discretize(std::min(from, to), std::max(from, to), tolerance);
@@ -78,7 +95,9 @@ Walk WalkOn(Walk walk, const CDtk3d_Curve& curve, double from, double to, double
   for (size_t i = 1; i < samples.points.size(); ++i) {
     const double chord = Distance(samples.points[i - 1], samples.points[i]);
     if (chord >= walk.left + kTolerance)
-      return {std::lerp(samples.params[i - 1], samples.params[i], walk.left / chord), 0, true};
+      return {ParamOnChord(curve, samples.params[i - 1], samples.params[i], walk.left / chord,
+                           walk.left, tolerance),
+              0, true};
     if (chord > walk.left - kTolerance) return {samples.params[i], 0, true};
     walk = {samples.params[i], walk.left - chord};
   }

@@ -69,6 +69,10 @@ class CDtkTopo_FaceSection {
   const std::vector<CDtkTopo_SectionSegment>& Segments() const { return m_segments; }
   int CountGroups() const { return m_points.empty() ? 0 : m_points.back().group + 1; }
   Group GetGroup(int number) const;  // without points when there is none
+  // Points lie next to a pcurve, which may be whole periods from the cut. For curves along the cut:
+  Dtk_2dpnt GetUVOnCut(const Point& point) const {
+    return point.uv.FoldNearPoint(m_cut->PointAt(point.onCut), m_cut->Periods(), 0.5);
+  }
 
   // Searching
 

@@ -24,15 +24,17 @@ constexpr double kNearEnd = 0.01;  // in space
 constexpr double kEndPart = 0.01;  // of a range or a length: the margins at an end ...
 constexpr double kMostParamMargin = 1e-4, kMostUVMargin = 0.02;  // ... and their limits
 constexpr double kOverhangPart = 0.1;                            // of the pcurve's range
-constexpr double kLeastAcceptance =
-    0.1;  // how far refining may always move one of several crossings
+// How far refining may always move one of several crossings.
+constexpr double kLeastAcceptance = 0.1;
+constexpr double kRoughGap = 0.1;      // what may part two curves where a search in (u, v) ends
+constexpr double kTouchingGap = 1e-4;  // curves that only pass each other leave more
+constexpr double kOneParam = 1e-6;     // two searches that end at one point differ by less
 constexpr double kParallelSine = 0.01, kGrazingSine = 0.03;
 
 // Two curves' common point in space, near a pair of parameters.
 struct Meeting {
-  Meeting(const CDtkIntCv_Operand& a, double startA, const CDtkIntCv_Operand& b, double startB,
-          double tolerance = kRefined) {
-    const CDtkIntCv_CurveCurve search(a, startA, b, startB, tolerance);
+  Meeting(const CDtkIntCv_Operand& a, double startA, const CDtkIntCv_Operand& b, double startB) {
+    const CDtkIntCv_CurveCurve search(a, startA, b, startB, kRefined);
     found = search.Count() > 0;
     first = search.GetParameter(0, 0);
     second = search.GetParameter(0, 1);
@@ -76,7 +78,7 @@ class CDtkTopo_FaceSection::CrossingSearch {
         m_pairTolerance(section.ToleranceBeside(m_pcurve)),
         m_allowedGap(IsFreeForm(m_cut) ? kFreeFormTolerance : kExactCutGap),
         m_paramMargin(std::min(kEndPart * m_pcurve.Range().Length(), kMostParamMargin)),
-        m_hits(CDtkIntCv2d_CurveCurve(m_pcurve, m_cut, m_pairTolerance, &m_surface).Results()) {
+        m_hits(FindHits()) {
     for (size_t i = 1; i < m_hits.size(); ++i) {
       const double apart = Distance(m_surface.PointAt(StartOf(m_hits[i - 1])),
                                     m_surface.PointAt(StartOf(m_hits[i])));
@@ -89,11 +91,52 @@ class CDtkTopo_FaceSection::CrossingSearch {
       Crossing x = CrossingAt(hit);
       if (!IsTrusted(hit) && !(Refine(x) && SettleAtEnds(x))) continue;
       Complete(x);
-      if (IsOnCut(x)) points.push_back(x);
+      // Where the curves graze each other, many hits lead to one point.
+      const auto isSame = [&](const Point& other) {
+        return other.coedge == x.coedge && std::abs(other.onCut - x.onCut) < kOneParam &&
+               std::abs(other.onCoEdge - x.onCoEdge) < kOneParam;
+      };
+      if (IsOnCut(x) && std::ranges::none_of(points, isSame)) points.push_back(x);
     }
   }
 
  private:
+  // A search looks for each pair of places in one period only, and the cut may pass several.
+  std::vector<CDtkIntCv2d_Result> FindHits() const {
+    const auto search = [&](const CDtk2d_Curve& pcurve, const CDtk2d_Curve& cut) {
+      return CDtkIntCv2d_CurveCurve(pcurve, cut, m_pairTolerance, &m_surface).Results();
+    };
+    if (!m_surface.HasSeam() || !m_cut.IsBounded()) return search(m_pcurve, m_cut);
+
+    const auto pcurve = m_pcurve.Clone();
+    pcurve->SetPeriods({});
+    std::vector<CDtkIntCv2d_Result> all;
+    for (const double u : PeriodsToPCurve(kU)) {
+      for (const double v : PeriodsToPCurve(kV)) {
+        const auto cut = m_cut.Clone();
+        cut->SetPeriods({});
+        cut->Translate({u, v});
+        std::ranges::copy(search(*pcurve, *cut), std::back_inserter(all));
+      }
+    }
+    return all;
+  }
+
+  // The whole periods by which the cut has to be moved to meet the pcurve.
+  std::vector<double> PeriodsToPCurve(Along along) const {
+    const double period = cdtk::Coordinate(m_cut.Periods(), along);
+    if (period <= kTolerance) return {0};
+    const CDtk2d_Box box = m_pcurve.ComputeBoundingBox(), cutBox = m_cut.ComputeBoundingBox();
+    const double first = cdtk::Coordinate(box.min - cutBox.max, along) - m_pairTolerance;
+    const double last = cdtk::Coordinate(box.max - cutBox.min, along) + m_pairTolerance;
+    constexpr size_t kMostPeriods = 100;  // a cut that passes more goes nowhere
+    std::vector<double> steps;
+    for (double k = std::ceil(first / period); k * period <= last && steps.size() < kMostPeriods;
+         ++k)
+      steps.push_back(k * period);
+    return steps;
+  }
+
   Dtk_2dpnt StartOf(const CDtkIntCv2d_Result& hit) const {
     return IsFreeForm(m_cut) ? m_pcurve.PointAt(hit.t1) : m_cut.PointAt(hit.t2);
   }
@@ -120,15 +163,31 @@ class CDtkTopo_FaceSection::CrossingSearch {
 
   // Refining. False drops the crossing.
 
-  bool IsShared() const { return m_coedge.Partner().Face() != m_coedge.Face(); }
+  bool IsShared() const {
+    const CDtkTopo_Face* beside = m_coedge.Partner().Face();
+    return beside && beside != m_coedge.Face();
+  }
   bool IsSeam() const { return !IsShared() || m_edge.Has(EdgeFlag::kSmooth); }
 
+  // One that stays as it was found has to be a place where the curves meet.
   bool Refine(Crossing& x) {
+    return SearchInSpace(x) &&
+           (x.refined || Distance(m_surface.PointAt(m_cut.PointAt(x.onCut)),
+                                  m_surface.PointAt(m_pcurve.PointAt(x.onCoEdge))) <= kRoughGap);
+  }
+
+  bool SearchInSpace(Crossing& x) {
+    if (!m_edge.Curve()) return MeetInUV(x);  // a pole is one point in space
     if (!IsFreeForm(m_pcurve) || !IsShared()) return RefineOnEdge(x, m_paramMargin);
     if (IsFreeForm(m_cut)) return true;
     if (!IsInRange(x.onCoEdge, m_pcurve, -m_tolerance)) return RefineOnFace(x);
     if (!RefineOnNeighbours(x) || x.tangent) return RefineOnFace(x);
     return x.refined || IsSeam() || RefineOnEdge(x, m_tolerance);
+  }
+
+  bool MeetInUV(const Crossing& x) const {
+    const Dtk_2ddir gap = m_cut.PointAt(x.onCut) - m_pcurve.PointAt(x.onCoEdge);
+    return gap.PeriodicNorm(m_cut.Periods()) <= m_tolerance;
   }
 
   Meeting MeetOnFace(const Crossing& x) const {
@@ -141,7 +200,7 @@ class CDtkTopo_FaceSection::CrossingSearch {
         !IsInRange(meeting.second, m_pcurve, kOverhangPart * m_pcurve.Range().Length()))
       return !x.tangent && meeting.gap <= m_allowedGap;
     Accept(x, meeting.first, meeting.second);
-    return true;
+    return !PassesBy(x, meeting);
   }
 
   bool RefineOnEdge(Crossing& x, double margin) {
@@ -149,7 +208,12 @@ class CDtkTopo_FaceSection::CrossingSearch {
     const Meeting meeting = MeetOnFace(x);
     if (!IsInRange(meeting.second, m_pcurve, margin)) return false;
     if (meeting.found) Accept(x, meeting.first, meeting.second);
-    return meeting.found || meeting.gap <= m_allowedGap;
+    return meeting.found ? !PassesBy(x, meeting) : meeting.gap <= m_allowedGap;
+  }
+
+  // Where curves don't cross, a search takes the place at which they come closest.
+  static bool PassesBy(const Crossing& x, const Meeting& meeting) {
+    return x.tangent && meeting.gap > kTouchingGap;
   }
 
   bool RefineOnExactCurve(Crossing& x) {
@@ -171,17 +235,18 @@ class CDtkTopo_FaceSection::CrossingSearch {
   }
 
   // One of several crossings mustn't slip over to the next.
-  bool MoveTo(Crossing& x, const Dtk_pnt& point) const {
+  bool MoveAlongCut(Crossing& x, double onCut) const {
+    const Dtk_2dpnt uv = m_cut.PointAt(onCut);
+    const Dtk_pnt point = m_surface.PointAt(uv);
     if (m_hits.size() > 1 && Distance(point, x.point) >= m_acceptance) return false;
+    x.uv = uv;
     x.point = point;
+    x.onCut = onCut;
     return true;
   }
 
   void Accept(Crossing& x, double onCut, double onCoEdge) const {
-    const Dtk_2dpnt uv = m_cut.PointAt(onCut);
-    if (!MoveTo(x, m_surface.PointAt(uv))) return;
-    x.uv = uv;
-    x.onCut = onCut;
+    if (!MoveAlongCut(x, onCut)) return;
     x.onCoEdge = onCoEdge;
     x.tangent =
         AreParallel(TangentOn(m_surface, m_cut, onCut), TangentOn(m_surface, m_pcurve, onCoEdge));
@@ -191,9 +256,9 @@ class CDtkTopo_FaceSection::CrossingSearch {
 
   // Against the faces across the edge
 
-  // Whether any of them could be tried.
+  // Whether any of them could be tried. The cut itself is searched for: its curve in space would
+  // only be near it.
   bool RefineOnNeighbours(Crossing& x) const {
-    const auto image = m_surface.Make3dCurve(m_cut, kCoarseTolerance);
     bool tried = false;
     for (const CDtkTopo_CoEdge* other : m_coedge.RingMembers()) {
       const CDtk3d_Surf* surface = other->Surface();
@@ -202,70 +267,48 @@ class CDtkTopo_FaceSection::CrossingSearch {
           surface->ParamOfPointAlongPCurve(other->PCurve(), x.point, CurveEnd::kNone);
       if (!IsFreeForm(*other->PCurve())) {
         tried = true;
-        if (MeetExactPCurve(x, *other, other->PCurve()->ParamOfPoint(uv), image.get())) break;
+        if (MeetExactPCurve(x, *other, other->PCurve()->ParamOfPoint(uv))) break;
       }
-      if (image && surface != &m_surface && !IsSeam()) {
+      if (surface != &m_surface && !IsSeam()) {
         tried = true;
-        if (MeetSurface(x, *surface, uv, *image)) break;
+        if (MeetSurface(x, *surface, uv)) break;
       }
     }
     return tried;
   }
 
-  bool MeetExactPCurve(Crossing& x, const CDtkTopo_CoEdge& other, double start,
-                       const CDtk3d_Curve* image) const {
+  bool MeetExactPCurve(Crossing& x, const CDtkTopo_CoEdge& other, double start) const {
     const CDtk2d_Curve& pcurve = *other.PCurve();
-    const CDtkIntCv_Operand edge(pcurve, *other.Surface());
-    const auto settle = [&](const std::optional<Dtk_dir>& alongCut, double onOther) {
-      x.tangent = AreParallel(alongCut, TangentOn(*other.Surface(), pcurve, onOther));
-      if (const auto foot = m_pcurve.ProjectPoint(x.uv, x.onCoEdge); foot.found)
-        x.onCoEdge = foot.t;
-      x.looseEnds = x.refined = true;
-      return true;
-    };
-    if (!image || image->Kind() == CDtk3d_Kind::kCNurbs) {
-      const Meeting meeting(edge, start, {m_cut, m_surface}, x.onCut, kTolerance);
-      if (meeting.found && MoveTo(x, m_surface.PointAt(m_cut.PointAt(meeting.second)))) {
-        x.onCut = meeting.second;
-        x.uv = m_cut.PointAt(x.onCut);
-        return settle(TangentOn(m_surface, m_cut, x.onCut), meeting.first);
-      }
-    }
-    if (!image) return false;
-    const Meeting meeting(edge, start, *image, image->ParamOfPoint(x.point));
+    const Meeting meeting({pcurve, *other.Surface()}, start, {m_cut, m_surface}, x.onCut);
     if (!meeting.found || !IsInRange(meeting.first, pcurve, m_tolerance) ||
-        !MoveTo(x, image->PointAt(meeting.second)))
+        !MoveAlongCut(x, meeting.second))
       return false;
-    FollowPointInSpace(x);
-    return settle(image->DerivativeAt(meeting.second).GetNormalized(), meeting.first);
-  }
-
-  bool MeetSurface(Crossing& x, const CDtk3d_Surf& surface, const Dtk_2dpnt& start,
-                   const CDtk3d_Curve& image) const {
-    const auto grazes = [&](double t, const Dtk_2dpnt& uv) {
-      const Dtk_dir tangent = image.DerivativeAt(t).GetNormalized();
-      return std::abs(tangent.DotProduct(surface.Normal(uv))) < kGrazingSine;
-    };
-    const double t = image.ParamOfPoint(x.point);
-    if (!surface.IsAnalytic()) x.tangent = grazes(t, start);
-    const CDtkIntCvSf_CurveSurface meeting(image, surface, start, t, kRefined);
-    if (!meeting.Found() || !IsInRange(meeting.Param(), image, m_tolerance) ||
-        !MoveTo(x, image.PointAt(meeting.Param())))
-      return false;
+    x.tangent = AreParallel(TangentOn(m_surface, m_cut, x.onCut),
+                            TangentOn(*other.Surface(), pcurve, meeting.first));
+    if (const auto foot = m_pcurve.ProjectPoint(x.uv, x.onCoEdge); foot.found) x.onCoEdge = foot.t;
     x.looseEnds = x.refined = true;
-    x.tangent = x.tangent || grazes(meeting.Param(), meeting.UV());
-    if (x.tangent && meeting.Distance() >= kTolerance) return true;
-
-    FollowPointInSpace(x);
-    const CDtk2d_Foot foot = m_pcurve.ProjectPoint(x.uv, x.onCoEdge);
-    x.refined = foot.found && (!IsAtPCurveEnd(foot.t) || Distance(foot.P, x.uv) < m_tolerance);
-    if (x.refined) x.onCoEdge = foot.t;
     return true;
   }
 
-  void FollowPointInSpace(Crossing& x) const {
-    x.uv = m_surface.ParamOfPointNear(x.point, x.hit.point);
-    x.onCut = m_cut.ParamOfPoint(x.uv);
+  bool MeetSurface(Crossing& x, const CDtk3d_Surf& surface, const Dtk_2dpnt& start) const {
+    const auto grazes = [&](double t, const Dtk_2dpnt& uv) {
+      const auto tangent = TangentOn(m_surface, m_cut, t);
+      return tangent && std::abs(tangent->DotProduct(surface.Normal(uv))) < kGrazingSine;
+    };
+    if (!surface.IsAnalytic()) x.tangent = grazes(x.onCut, start);
+    const CDtkIntCvSf_CurveSurface meeting(m_cut, m_surface, surface, start, x.onCut, kRefined);
+    if (!meeting.Found() || !IsInRange(meeting.Param(), m_cut, m_tolerance) ||
+        !MoveAlongCut(x, meeting.Param()))
+      return false;
+    x.looseEnds = x.refined = true;
+    x.tangent = x.tangent || grazes(x.onCut, meeting.UV());
+    if (x.tangent && meeting.Distance() >= kTolerance) return true;
+
+    const CDtk2d_Foot foot = m_pcurve.ProjectPoint(x.uv, x.onCoEdge);
+    const double apart = (foot.P - x.uv).PeriodicNorm(m_cut.Periods());
+    x.refined = foot.found && (!IsAtPCurveEnd(foot.t) || apart < m_tolerance);
+    if (x.refined) x.onCoEdge = foot.t;
+    return true;
   }
 
   // The ends of the edge

@@ -1,6 +1,7 @@
 #include "cdtk/faces/EdgeSplitting.h"
 
 #include "cdtk/faces/CoEdgeSplitting.h"
+#include "cdtk/faces/OldPeriod.h"
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
 
 namespace {
@@ -104,12 +105,20 @@ Dtk_2dpnt PlaceOnPCurve(const CDtkTopo_CoEdge& coedge, const Dtk_pnt& point, dou
   return place.found && place.t > pcurve.Start() && place.t < pcurve.End() ? place.uv : mapped;
 }
 
-bool ProjectPieces(CDtkTopo_CoEdge& coedge, CDtkTopo_Edge& firstPart) {
+bool ProjectPieces(CDtkTopo_CoEdge& coedge, CDtkTopo_Edge& firstPart, double share) {
   const CDtk3d_Surf* surface = coedge.Surface();
   if (!surface || !surface->HasDegenerateBoundary()) return false;
   auto first = surface->ProjectCurve(*firstPart.Curve(), kProjectedPiece, kTolerance);
   auto second = surface->ProjectCurve(*coedge.Curve(), kProjectedPiece, kTolerance);
   if (!first || !second) return false;
+  for (CDtk2d_Curve* piece : {first.get(), second.get()}) piece->SetPeriods(surface->GetPeriods());
+  if (const CDtk2d_Curve* old = coedge.PCurve()) {
+    const auto oldAt = [&](double part) {
+      return old->PointAt(std::lerp(old->Start(), old->End(), part));
+    };
+    MoveIntoPeriod(*first, oldAt(share / 2));
+    MoveIntoPeriod(*second, oldAt((1 + share) / 2));
+  }
   coedge.SetPCurve(std::move(second));
   AddCoEdgeBeside(coedge, kStart, &firstPart).SetPCurve(std::move(first));
   return true;
@@ -172,11 +181,12 @@ bool SplitAtParameter(CDtkTopo_Edge& edge, double t, double tolerance, NearPoles
   CDtkTopo_Vertex& vertex = solid->MakeVertex(point);
   CDtkTopo_Edge& firstPart =
       solid->MakeEdge(edge.StartVertex(), &vertex, std::move(firstCurve), edge.flags);
+  firstPart.tolerance = edge.tolerance;
   edge.SetStartVertex(&vertex);
 
   const double share = (t - range.start) / range.Length();
   for (CDtkTopo_CoEdge* coedge : edge.CoEdges()) {
-    if (nearPoles == NearPoles::kProjectAnew && ProjectPieces(*coedge, firstPart)) continue;
+    if (nearPoles == NearPoles::kProjectAnew && ProjectPieces(*coedge, firstPart, share)) continue;
     if (const CDtk2d_Curve* pcurve = coedge->PCurve()) {
       SplitOff(*coedge, kStart, &firstPart, {*pcurve, PlaceOnPCurve(*coedge, point, share)});
     } else {

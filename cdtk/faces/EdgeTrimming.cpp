@@ -23,6 +23,7 @@ void CutOffEnd(CDtkTopo_Solid& solid, CDtkTopo_Edge& edge, EdgeEnd end, const Dt
   CDtkTopo_Edge& added =
       solid.MakeEdge(atStart ? edge.StartVertex() : vertex, atStart ? vertex : edge.EndVertex(),
                      std::move(piece), edge.flags);
+  added.tolerance = edge.tolerance;
   edge.SetVertex(end, vertex);
   for (CDtkTopo_CoEdge* coedge : edge.CoEdges()) {
     const CDtk2d_Curve* pcurve = coedge->PCurve();

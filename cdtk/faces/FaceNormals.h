@@ -9,6 +9,14 @@ inline Dtk_dir GetNormal(const CDtkTopo_Face& face, const Dtk_2dpnt& uv) {
   return face.IsSameSense() ? normal : -normal;
 }
 
+// Positive where the face bends towards its normal; of size kUnbounded where there is none.
+inline CDtk3d_NormalCurvature GetNormalCurvature(const CDtkTopo_Face& face, const Dtk_2dpnt& uv,
+                                                 const Dtk_dir& direction) {
+  const auto [curvature, normal] = face.Surface()->GetNormalCurvature(uv, direction);
+  if (face.IsSameSense()) return {curvature, normal};
+  return {-curvature, -normal};
+}
+
 struct FaceSide {
   Dtk_dir inwards, normal;  // of length 1; `inwards` is zero where the coedge has no tangent
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cdtk/intersect/StraySpans.h"
 #include "cdtk/intersect/pairs/Section.h"
 
 using namespace cdtk;
@@ -42,6 +43,7 @@ class Branch {
     points_.assign(seeds.begin(), seeds.end());
     if (seeds.size() < 2 || (seeds.size() == 2 ? !SplitOnlyChord() : IsThreeInLine())) return {};
     Densify();
+    KeepCurvesClose();
     return MakeCurves();
   }
 
@@ -55,6 +57,7 @@ class Branch {
     for (const bool forwards : {false, true}) March(pcurves, *middle, steps, forwards);
     if (IsThreeInLine()) return {};
     Densify();
+    KeepCurvesClose();
     CloseLikeGuide(pcurves);
     return MakeCurves();
   }
@@ -134,6 +137,12 @@ class Branch {
     return ChordDeviation(a, middle, b).deviation > setting_.chordTolerance;
   }
 
+  // A solver may end on another branch.
+  static bool LiesBeside(const Point& a, const Point& middle, const Point& b) {
+    return std::max(Distance(a.point, middle.point), Distance(middle.point, b.point)) <
+           Distance(a.point, b.point);
+  }
+
   bool IsThreeInLine() const {
     return points_.size() == 3 &&
            ChordDeviation(points_.front(), *std::next(points_.begin()), points_.back()).deviation <
@@ -208,6 +217,48 @@ class Branch {
       DensifyTriple(first, middle, last);
       first = last;
     }
+  }
+
+  // The curves bend between the points. Beside a double point they would leave the branch.
+  void KeepCurvesClose() {
+    constexpr int kMostHalvings = 8;
+    for (int i = 0; i < kMostHalvings; ++i) {
+      const size_t count = points_.size();
+      const std::vector<bool> strays = StraySpans();
+      Node node = points_.begin();
+      for (const bool strayed : strays) {
+        const Node next = std::next(node);
+        const auto middle = strayed ? MakeMidPoint(*node, *next) : std::nullopt;
+        if (middle && LiesBeside(*node, *middle, *next)) points_.InsertAfter(node, *middle);
+        node = next;
+      }
+      if (points_.size() == count) return;
+    }
+  }
+
+  // How far a tangent pulls the curve off the chord.
+  static double Pull(const Dtk_dir& tangent, const Dtk_dir& chord) {
+    constexpr double kMostOfCubic = 4.0 / 27;
+    return kMostOfCubic * CrossNorm(tangent, chord);
+  }
+
+  std::vector<bool> StraySpans() const {
+    std::vector<CDtk3d_ParamPair> uvs;
+    std::vector<Dtk_pnt> places;
+    for (const Point& point : points_) {
+      uvs.push_back(point.uv);
+      places.push_back(point.point);
+    }
+    auto strays = CDtkIntSf_StraySpans(setting_.surfaces, uvs, places, 2 * setting_.chordTolerance);
+    auto from = points_.begin();
+    for (size_t i = 0; i < strays.size(); ++i) {
+      const Dtk_dir chord = places[i + 1] - places[i];
+      const auto to = std::next(from);
+      if (std::max(Pull(from->tangent, chord), Pull(to->tangent, chord)) > setting_.chordTolerance)
+        strays[i] = true;
+      from = to;
+    }
+    return strays;
   }
 
   // Along a guide

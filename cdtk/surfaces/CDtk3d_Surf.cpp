@@ -101,13 +101,18 @@ std::unique_ptr<CDtk3d_Surf> CDtk3d_Surf::MakeDraftSurface(const CDtk3d_Axis1&, 
 
 CDtk3d_ParamMap CDtk3d_Surf::GetParamMapTo(const CDtk3d_Surf&) const { return {}; }
 
+// A negative factor turns an analytic surface's frame over, and with it one parameter.
 std::optional<Dtk_2ddir> CDtk3d_Surf::GetParamScaleFactors(double factor) const {
   switch (Kind()) {
     case CDtk3d_Kind::kPlan:
     case CDtk3d_Kind::kCylinder:
-      return Dtk_2ddir(factor, factor);
+      return Dtk_2ddir(std::abs(factor), factor);
     case CDtk3d_Kind::kCone:
       return Dtk_2ddir(1, factor);
+    case CDtk3d_Kind::kSphere:
+    case CDtk3d_Kind::kTorus:
+      if (factor > 0) return std::nullopt;
+      return Dtk_2ddir(-1, 1);
     case CDtk3d_Kind::kSExtrud:
       return Dtk_2ddir(factor, 1);
     default:

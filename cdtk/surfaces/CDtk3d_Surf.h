@@ -269,9 +269,11 @@ class CDtk3d_Surf : public CDtk3d_Abs {
   // tolerance, on a wavy surface by up to twice that.
   virtual std::unique_ptr<CDtk3d_Curve> Make3dCurve(const CDtk2d_Curve& pcurve,
                                                     double tolerance) const;
-  // The same by fitting samples, whatever the pcurve is. Null for an unbounded one.
+  // The same by fitting samples, whatever the pcurve is. Null for an unbounded one. With
+  // `approximate` a curve that passes many samples closely will do.
   std::unique_ptr<CDtk3d_Curve> ApproximateCurveOnSurface(const CDtk2d_Curve& pcurve,
-                                                          double tolerance) const;
+                                                          double tolerance,
+                                                          bool approximate = true) const;
 
   // The pcurve of a curve that lies on the surface, in the same sense. It doesn't jump at seams, so
   // it may leave the natural bounds. Its image strays by about the tolerance; within the precision

@@ -40,6 +40,7 @@ struct Drawing {
   const CDtk3d_Surf& surface;
   const CDtk2d_Curve& pcurve;
   double tolerance;
+  bool approximate = true;
 
   Sample At(const Dtk_2dpnt& uv) const { return {uv, surface.PointAt(uv), {}}; }
   Sample At(const Dtk_2dpnt& uv, const Dtk_2ddir& heading) const {
@@ -110,7 +111,8 @@ CurvePtr CurveThrough(const Drawing& drawing, Dtk_Range stretch, const Samples& 
   const bool allowLine = drawing.surface.Kind() != CDtk3d_Kind::kSRuled;
   if (!withTangents)
     return CDtk3d_Curve::MakeThroughPointsWithEndTangents(points, kCubic, allowLine, {}, {});
-  CurvePtr fitted = CDtk3d_Curve::MakeThroughPoints(points, tangents, allowLine);
+  CurvePtr fitted =
+      CDtk3d_Curve::MakeThroughPoints(points, tangents, allowLine, drawing.approximate);
   if (!fitted) return nullptr;
 
   // That fit has a tolerance of its own, and may swing out between the points.
@@ -393,14 +395,18 @@ CurvePtr ImageWithCorners(const Drawing& drawing, const CDtk2d_CNurbs& polyline)
   return std::move(isBetter ? legs : smooth);
 }
 
+// Null where the surface bends the line.
 CurvePtr ImageOfUnboundedLine(const CDtk3d_Surf& surface, const CDtk2d_Line& line) {
   const Dtk_2dpnt origin = line.PointAt(0);
   const auto from = surface.EvaluateD1(origin);
   if (!from) return nullptr;
   const Dtk_dir direction = surface.PointAt(origin + line.Direction()) - from->P;
-  if (direction.Norm() < kTolerance) return nullptr;
+  const double speed = direction.Norm();
+  const Dtk_pnt further = surface.PointAt(origin + 2 * line.Direction());
+  if (speed < kTolerance || Distance(from->P + 2 * direction, further) > kTolerance) return nullptr;
+  const auto along = [speed](double t) { return std::abs(t) < kUnbounded ? speed * t : t; };
   auto image = std::make_unique<CDtk3d_Line>(from->P, direction);
-  image->SetRange(line.Start(), line.End());
+  image->SetRange(along(line.Start()), along(line.End()));
   return image;
 }
 
@@ -417,12 +423,12 @@ CurvePtr CDtk3d_Surf::Make3dCurve(const CDtk2d_Curve& pcurve, double tolerance) 
   return ApproximateCurveOnSurface(pcurve, tolerance);
 }
 
-CurvePtr CDtk3d_Surf::ApproximateCurveOnSurface(const CDtk2d_Curve& pcurve,
-                                                double tolerance) const {
+CurvePtr CDtk3d_Surf::ApproximateCurveOnSurface(const CDtk2d_Curve& pcurve, double tolerance,
+                                                bool approximate) const {
   if (!pcurve.HasFiniteRange() || !(pcurve.End() > pcurve.Start())) return nullptr;
   const std::unique_ptr<CDtk3d_Surf> widened = Clone();
   widened->ResetParamRange();
-  const Drawing drawing{*widened, pcurve, tolerance};
+  const Drawing drawing{*widened, pcurve, tolerance, approximate};
 
   if (const auto* polygon = pcurve.As<CDtk2d_Polygon>()) return ImageOfPolygon(drawing, *polygon);
   const auto* nurbs = pcurve.As<CDtk2d_CNurbs>();

@@ -18,6 +18,18 @@ CDtk_NewtonTerms DistanceTerms(const CDtk3d_CurvePoint& at, const Dtk_pnt& point
   return {away.DotProduct(at.D1), away.DotProduct(at.D2) + at.D1.SquareNorm()};
 }
 
+// Derivatives at a crease are those behind it. The foot may lie before it all the same.
+std::optional<double> BeforeCrease(const CDtkIntCv_Operand& image, const CDtk2d_Curve& pcurve,
+                                   double t, const Dtk_pnt& point) {
+  constexpr double kStepPart = 1e-4;  // of the range
+  if (!pcurve.IsBounded() || t <= pcurve.Start()) return std::nullopt;
+  const double step = std::min(kStepPart * pcurve.Range().Length(), t - pcurve.Start());
+  const auto at = image.EvaluatePoint(t), before = image.EvaluatePoint(t - step);
+  const bool approaches =
+      at && before && Distance(*before, point) < Distance(*at, point) - Distance(*before, *at) / 2;
+  return approaches ? std::optional(t - step) : std::nullopt;
+}
+
 struct Candidate {
   Dtk_2dpnt uv;
   double distance = kUnbounded;
@@ -143,7 +155,13 @@ CDtk3d_PCurvePlace CDtk3d_Surf::ProjectPointOnPCurve(const CDtk2d_Curve& pcurve,
       return place(best.t, best.distance < kNearlyThere * tolerance);
 
     const auto [slope, bend] = DistanceTerms(*at, point);
-    if (std::abs(slope) < kTolerance) return place(t, true);
+    if (std::abs(slope) < kTolerance) {
+      const auto nearer = BeforeCrease(image, pcurve, t, point);
+      if (!nearer) return place(t, true);
+      t = *nearer;
+      before = at->P;
+      continue;
+    }
     if (std::abs(bend) < cdtk::kSingular) break;
     const double step = slope / bend;
     const bool swings = step * lastStep < 0 && std::abs(step + lastStep) < kTolerance;

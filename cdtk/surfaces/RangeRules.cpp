@@ -65,9 +65,10 @@ CDtk3d_Curve::Chords MeasureCurve(const CDtk3d_Curve& curve, const CDtk3d_Sample
 }
 
 std::unique_ptr<CDtk3d_Curve> ApproximateIsoCurve(const CDtk3d_Surf& surface, Along fixed,
-                                                  double value, double from, double to) {
+                                                  double value, double from, double to,
+                                                  bool approximate) {
   const auto line = CDtk2d_Line::Through(Uv(fixed, value, from), Uv(fixed, value, to));
-  return line ? surface.ApproximateCurveOnSurface(*line, kCoarseTolerance) : nullptr;
+  return line ? surface.ApproximateCurveOnSurface(*line, kCoarseTolerance, approximate) : nullptr;
 }
 
 std::unique_ptr<CDtk3d_Curve> PieceOfCurve(const CDtk3d_Curve& curve, double from, double to) {

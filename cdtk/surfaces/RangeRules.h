@@ -57,7 +57,8 @@ CDtk3d_Curve::Chords MeasureCurve(const CDtk3d_Curve& curve, const CDtk3d_Sample
 
 // An iso-curve by fitting samples within 0.01.
 std::unique_ptr<CDtk3d_Curve> ApproximateIsoCurve(const CDtk3d_Surf& surface, Along fixed,
-                                                  double value, double from, double to);
+                                                  double value, double from, double to,
+                                                  bool approximate = true);
 // A copy that runs from one parameter to the other, backwards too. A NURBS curve is prolonged.
 std::unique_ptr<CDtk3d_Curve> PieceOfCurve(const CDtk3d_Curve& curve, double from, double to);
 

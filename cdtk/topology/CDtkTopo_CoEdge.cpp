@@ -52,6 +52,15 @@ void CDtkTopo_CoEdge::SetRingPartner(CDtkTopo_CoEdge& partner) {
   Ring::Previous(partner).MergeRing(*this);
 }
 
+void CDtkTopo_CoEdge::MoveToEdge(CDtkTopo_Edge& edge) {
+  const CDtkTopo_Edge* old = m_edge;
+  const bool sameSense = !Curve() || !edge.Curve() || edge.Curve()->IsSameSense(*Curve());
+  DetachFromEdge();
+  if (!sameSense) TurnAgainstEdge();
+  SetEdge(&edge);
+  if (old) edge.LinkVertices(*old, sameSense);
+}
+
 void CDtkTopo_CoEdge::SetEdgeOnRing(CDtkTopo_Edge* edge) {
   m_edge = edge;
   for (CDtkTopo_CoEdge* at = m_partner; at != this; at = at->m_partner) at->m_edge = edge;
@@ -63,6 +72,16 @@ void CDtkTopo_CoEdge::TurnAgainstEdge() {
 }
 
 // In (u, v)
+
+CDtk2d_Curve* CDtkTopo_CoEdge::EditPCurve() {
+  if (m_wire) m_wire->m_uvBox.reset();
+  return Unshared(m_pcurve);
+}
+
+void CDtkTopo_CoEdge::SetPCurve(std::shared_ptr<CDtk2d_Curve> pcurve) {
+  if (m_wire) m_wire->m_uvBox.reset();
+  m_pcurve = std::move(pcurve);
+}
 
 Dtk_2dpnt CDtkTopo_CoEdge::GetPoint2d(EdgeEnd end) const {
   return m_pcurve ? m_pcurve->PointAt(ParamAt(*m_pcurve, OnEdge(end))) : Dtk_2dpnt();

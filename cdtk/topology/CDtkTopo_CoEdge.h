@@ -30,6 +30,11 @@ class CDtkTopo_CoEdge final : public CDtkTopo_Shape {
   // Ring and edge
 
   CDtkTopo_CoEdge& Partner() const { return *m_partner; }  // the next of the ring, perhaps itself
+  bool IsAlone() const { return m_partner == this; }
+  // The other one where the edge has two; else null.
+  CDtkTopo_CoEdge* OnlyPartner() const {
+    return !IsAlone() && m_partner->m_partner == this ? m_partner : nullptr;
+  }
   std::vector<CDtkTopo_CoEdge*> RingMembers() { return Ring::Members(*this); }
   bool IsSameRing(const CDtkTopo_CoEdge& other) const { return Ring::Holds(*this, other); }
   int CountRing() const { return Ring::Count(*this); }
@@ -38,6 +43,8 @@ class CDtkTopo_CoEdge final : public CDtkTopo_Shape {
   // It still names the edge afterwards, and needs SetEdge before that one is deleted.
   void DetachFromEdge();
   void SetRingPartner(CDtkTopo_CoEdge& partner);  // detached, then in the ring before the partner
+  // Alone, and turned when the curves run opposite ways. The ends of both edges are linked.
+  void MoveToEdge(CDtkTopo_Edge& edge);
   // These two leave the edges' first coedges as they are.
   void MergeRing(CDtkTopo_CoEdge& other) { Ring::Join(*this, other); }
   void SetEdgeOnRing(CDtkTopo_Edge* edge);
@@ -61,8 +68,8 @@ class CDtkTopo_CoEdge final : public CDtkTopo_Shape {
 
   const CDtk2d_Curve* PCurve() const { return m_pcurve.get(); }
   const std::shared_ptr<CDtk2d_Curve>& SharedPCurve() const { return m_pcurve; }
-  CDtk2d_Curve* EditPCurve() { return Unshared(m_pcurve); }
-  void SetPCurve(std::shared_ptr<CDtk2d_Curve> pcurve) { m_pcurve = std::move(pcurve); }
+  CDtk2d_Curve* EditPCurve();  // to be changed right away: then the wire measures its box anew
+  void SetPCurve(std::shared_ptr<CDtk2d_Curve> pcurve);
 
   Dtk_2dpnt GetPoint2d(EdgeEnd end) const;
   Dtk_2dpnt GetStartPoint2d() const { return GetPoint2d(EdgeEnd::kStart); }

@@ -36,6 +36,14 @@ void CDtkTopo_Face::LinkSameFace(CDtkTopo_Face& other) {
   Ring::Join(*this, other);
 }
 
+std::vector<CDtkTopo_Face*> CDtkTopo_Face::UnlinkSameFaces() {
+  std::vector<CDtkTopo_Face*> others = Ring::Members(*this);
+  Ring::Dissolve(*this);
+  for (CDtkTopo_Face* face : others) face->m_everLinked = false;
+  others.erase(others.begin());
+  return others;
+}
+
 // Wires
 
 CDtkTopo_Wire& CDtkTopo_Face::AddWire(std::unique_ptr<CDtkTopo_Wire> wire) {
@@ -47,6 +55,7 @@ CDtkTopo_Wire& CDtkTopo_Face::AddWire(std::unique_ptr<CDtkTopo_Wire> wire) {
 }
 
 std::unique_ptr<CDtkTopo_Wire> CDtkTopo_Face::RemoveWire(CDtkTopo_Wire& wire) {
+  wire.m_face = nullptr;
   if (&wire == m_separateWire.get()) return std::move(m_separateWire);
   return m_wires.Remove(wire);
 }

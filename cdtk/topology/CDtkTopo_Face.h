@@ -70,6 +70,7 @@ class CDtkTopo_Face final : public CDtkTopo_Shape {
 
   CDtkTopo_Face& NextSameFace() const { return *m_nextSame; }
   void LinkSameFace(CDtkTopo_Face& other);
+  std::vector<CDtkTopo_Face*> UnlinkSameFaces();  // its whole ring; returns the others, in order
 
   uint32_t colour;
   CDtkTools_Ref sourceIds;

@@ -8,6 +8,7 @@
 struct VertexFlag {
   enum : uint32_t {
     kPassMark = 0x20,  // goes when the rings of edges are rebuilt
+    kKeepUnused = 0x1000,
     kAtBranchingEdge = 0x10000,
     kLoose = 0x40000,
     kSelected = 0x1000000,
@@ -22,17 +23,21 @@ struct EdgeFlag {
     kBehindCut = 0x2,  // of two halves, the one against the direction that the cut was given
     kPlaced = 0x4,     // kBehindCut is decided
     kJoinMark = 0x4,
-    kSplitApart = 0x10,  // from an edge of more than two coedges
-    kFree = 0x10,        // together with kConvex
-    kSmooth = 0x20,      // also seams, and edges without a curve
+    kUsedByOneLoop = 0x8,  // in the model that it was converted from
+    kSplitApart = 0x10,    // from an edge of more than two coedges
+    kFree = 0x10,          // together with kConvex
+    kSmooth = 0x20,        // also seams, and edges without a curve
     kConvex = 0x40,
     kCurvatureClass1 = 0x100,
     kCurvatureClass2 = 0x200,
     kCurvatureClass3 = 0x400,
-    kLoose = 0x40000,  // an end may be extended; such edges come first when coedges are chained
+    kProtected = 0x2000,   // stays when nothing uses it, and keeps its tolerances
+    kBranching = 0x10000,  // one of several for an edge that three or more loops use
+    kLoose = 0x40000,      // an end may be extended; such edges come first when coedges are chained
     kCutBySection = 0x800000,
     kSelected = 0x1000000,
     kVisited = 0x2000000,
+    kAwaitsCurve = 0x2000000,  // while its loops are converted
     kCurveToRelease = 0x4000000,
     kDetachedCopy = 0x40000000,
   };
@@ -44,6 +49,8 @@ struct CoEdgeFlag {
     kActive = 0x2,    // from the start; sections and chains prefer such coedges
     kJoinMark = 0x4,
     kInLoop = 0x10,  // only these count for areas, and for what lies inside a face
+    kLoose = 0x40000,
+    kPiece = 0x100000,  // of a coedge of the model that was cut when it was converted
   };
 };
 
@@ -83,6 +90,7 @@ struct FaceFlag {
     kCrossingLoops = 0x800,
     kPreferred = 0x1000,  // by CDtkTopo_Edge::GetAdjacentFace; it keeps its tiny edges
     kInvalidTrim = 0x1000,
+    kNotToBeSewn = 0x2000,
     kModified = 0x800000,  // its wires or their coedges have changed
     kSelected = 0x1000000,
     kToRework = 0x1000000,
@@ -101,5 +109,10 @@ struct ShellFlag {
 };
 
 struct SolidFlag {
-  enum : uint32_t { kNoClosedShell = 0x80 };
+  enum : uint32_t {
+    kMade = 0x1,
+    kNoClosedShell = 0x80,
+    kSplitRequested = 0x2000000,
+    kEmptied = 0x8000000,  // sewing has left nothing of it
+  };
 };

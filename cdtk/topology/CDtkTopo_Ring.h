@@ -15,6 +15,9 @@ struct CDtkTopo_Ring {
     Previous(member).*kNext = member.*kNext;
     member.*kNext = &member;
   }
+  static void Dissolve(T& first) {  // each is alone afterwards
+    for (T* at = &first; at->*kNext != at;) at = std::exchange(at->*kNext, at);
+  }
   static T& Previous(T& member) {
     T* at = &member;
     while (at->*kNext != &member) at = at->*kNext;

@@ -1,5 +1,7 @@
 #include "cdtk/topology/CDtkTopo_Shell.h"
 
+#include <unordered_set>
+
 #include "cdtk/topology/CDtkTopo_Solid.h"
 
 namespace {
@@ -78,8 +80,10 @@ const CDtk3d_Box& CDtkTopo_Shell::GetBoundingBox() const {
 }
 
 bool CDtkTopo_Shell::IsClosed() const {
+  std::unordered_set<const CDtkTopo_Edge*> seen;
   for (const CDtkTopo_Face& face : m_faces) {
     for (const CDtkTopo_CoEdge* coedge : face.CoEdges()) {
+      if (coedge->Edge() && !seen.insert(coedge->Edge()).second) continue;
       const CDtkTopo_Face* neighbour = FaceAcross(*coedge);
       if (!neighbour || neighbour->Shell() != this) return false;
     }

@@ -30,7 +30,9 @@ class CDtkTopo_Shell final : public CDtkTopo_Shape {
 
   // Of the whole surfaces. Once valid it is kept, whatever faces come or go.
   const CDtk3d_Box& GetBoundingBox() const;
-  // Each edge with a curve has a second use in a loop of this shell. False for an empty shell.
+  void DropBoundingBox() { m_box = {}; }  // after the surfaces were moved
+  // Each edge with a curve has a second use in a loop of this shell, right behind the first one in
+  // its ring. False for an empty shell.
   bool IsClosed() const;
   bool IsClosedByFlag() const { return !Has(ShellFlag::kOpen); }
 

@@ -60,6 +60,7 @@ CDtkTopo_CoEdge& CDtkTopo_Wire::Insert(CoEdgePtr coedge, CDtkTopo_CoEdge* positi
                                        bool storedLater) {
   if (!coedge) coedge = std::make_unique<CDtkTopo_CoEdge>();
   coedge->m_wire = this;
+  m_uvBox.reset();
   MarkFaceModified();
   return storedLater ? m_coedges.InsertAfter(position, std::move(coedge))
                      : m_coedges.InsertBefore(position, std::move(coedge));
@@ -77,6 +78,7 @@ CDtkTopo_CoEdge& CDtkTopo_Wire::AddCoEdge(CoEdgePtr coedge, LoopSide side,
 
 CDtkTopo_Wire::CoEdgePtr CDtkTopo_Wire::RemoveCoEdge(CDtkTopo_CoEdge& coedge) {
   coedge.m_wire = nullptr;
+  m_uvBox.reset();
   MarkFaceModified();
   return m_coedges.Remove(coedge);
 }
@@ -127,15 +129,20 @@ void CDtkTopo_Wire::ReverseChain(CDtkTopo_CoEdge& last, CDtkTopo_CoEdge& first) 
 // In (u, v)
 
 CDtk2d_Box CDtkTopo_Wire::GetUVBox() const {
-  CDtk2d_Box box;
+  if (m_uvBox) return *m_uvBox;
+  m_uvBox.emplace();
   for (const CDtkTopo_CoEdge& coedge : m_coedges) {
-    if (coedge.PCurve()) cdtk::AddBox(box, coedge.PCurve()->ComputeBoundingBox());
+    if (coedge.PCurve()) cdtk::AddBox(*m_uvBox, coedge.PCurve()->ComputeBoundingBox());
   }
-  return box;
+  return *m_uvBox;
 }
 
 double CDtkTopo_Wire::GetSignedArea(AreaOrigin origin, AreaAxis axis) const {
-  const Dtk_2dpnt reference = origin == AreaOrigin::kBoxCentre ? GetUVBox().Center() : Dtk_2dpnt();
+  return GetSignedAreaFrom(origin == AreaOrigin::kBoxCentre ? GetUVBox().Center() : Dtk_2dpnt(),
+                           axis);
+}
+
+double CDtkTopo_Wire::GetSignedAreaFrom(const Dtk_2dpnt& origin, AreaAxis axis) const {
   std::vector<CDtkTopo_CoEdge*> loop = Loop();
   std::erase_if(loop, [](const auto* coedge) { return !coedge->Has(CoEdgeFlag::kInLoop); });
 
@@ -143,9 +150,9 @@ double CDtkTopo_Wire::GetSignedArea(AreaOrigin origin, AreaAxis axis) const {
   for (size_t i = 0; i < loop.size(); ++i) {
     const CDtkTopo_CoEdge &coedge = *loop[i], &next = *loop[(i + 1) % loop.size()];
     if (coedge.PCurve())
-      sum += (coedge.IsReversed() ? -1 : 1) * coedge.PCurve()->AreaIntegral(reference, axis);
+      sum += (coedge.IsReversed() ? -1 : 1) * coedge.PCurve()->AreaIntegral(origin, axis);
     if (!Has(WireFlag::kNotClosedInUV))
-      sum += ChordAreaIntegral(coedge.GetEndPoint2d(), next.GetStartPoint2d(), reference, axis);
+      sum += ChordAreaIntegral(coedge.GetEndPoint2d(), next.GetStartPoint2d(), origin, axis);
   }
   const double counterClockwise = axis == AreaAxis::kX ? sum : -sum;
   return m_face && !m_face->IsSameSense() ? counterClockwise : -counterClockwise;

@@ -4,6 +4,7 @@
 // Whatever adds, removes or turns coedges marks the face as modified.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "cdtk/topology/CDtkTopo_CoEdge.h"
@@ -31,6 +32,13 @@ class CDtkTopo_Wire final : public CDtkTopo_Shape {
 
   const CDtkTopo_Run<CDtkTopo_CoEdge>& CoEdges() const { return m_coedges; }  // as they are stored
   std::vector<CDtkTopo_CoEdge*> Loop() const;                                 // as they run
+  // Of the loop; null for an empty wire.
+  CDtkTopo_CoEdge* GetFirstCoEdge() const {
+    return IsReversed() ? m_coedges.Last() : m_coedges.First();
+  }
+  CDtkTopo_CoEdge* GetLastCoEdge() const {
+    return IsReversed() ? m_coedges.First() : m_coedges.Last();
+  }
   CDtkTopo_CoEdge& GetNextCoEdge(const CDtkTopo_CoEdge& coedge) const {
     return Neighbour(coedge, !IsReversed());
   }
@@ -58,9 +66,10 @@ class CDtkTopo_Wire final : public CDtkTopo_Shape {
 
   // In (u, v)
 
-  CDtk2d_Box GetUVBox() const;
+  CDtk2d_Box GetUVBox() const;  // kept until a pcurve changes, or a coedge comes or goes
   // Positive for an outer loop. Straight lines close its gaps, unless it has kNotClosedInUV.
   double GetSignedArea(AreaOrigin origin = {}, AreaAxis axis = {}) const;
+  double GetSignedAreaFrom(const Dtk_2dpnt& origin, AreaAxis axis) const;
   bool IsClosedInUV(double tolerance) const;
   // In space for points that are up to 0.1 apart.
   double GetUVDistance(const Dtk_2dpnt& p, const Dtk_2dpnt& q) const;
@@ -68,6 +77,7 @@ class CDtkTopo_Wire final : public CDtkTopo_Shape {
   void TranslatePCurves(const Dtk_2ddir& vector);
 
  private:
+  friend class CDtkTopo_CoEdge;
   friend class CDtkTopo_Face;
 
   CDtkTopo_CoEdge& Neighbour(const CDtkTopo_CoEdge& coedge, bool storedLater) const;
@@ -76,4 +86,5 @@ class CDtkTopo_Wire final : public CDtkTopo_Shape {
 
   CDtkTopo_Face* m_face = nullptr;
   CDtkTopo_Run<CDtkTopo_CoEdge> m_coedges;
+  mutable std::optional<CDtk2d_Box> m_uvBox;
 };

@@ -29,6 +29,7 @@ class BodyCheck {
     CheckIds();
     m_report.counts = {m_faces.size(), m_loops.size(), m_edges.size(), m_vertices.size()};
     if (!m_report.faults.empty()) return m_report;
+    m_report.holdsTogether = true;
 
     for (const int edge : m_edges) Evaluating([&] { CheckPointsOfEdge(edge); });
     for (const int loop : m_loops) Evaluating([&] { CheckVertexLoop(loop); });

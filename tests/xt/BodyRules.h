@@ -21,6 +21,7 @@ struct BodyReport {
   enum Type { kSolid = 1, kWire = 2, kSheet = 3, kGeneral = 6 };
 
   std::vector<std::string> faults;  // none for a sound body
+  bool holdsTogether = false;       // by its references; the faults, if any, are of geometry
   int node = 0;
   int type = 0;
   BodyCounts counts;

@@ -22,7 +22,6 @@ std::vector<Weighted> QuadratureOver(const ParameterAxis& axis, double from, dou
   std::vector<Weighted> places;
   for (size_t i = 1; i < cuts.size(); ++i) {
     const double length = cuts[i] - cuts[i - 1];
-    if (std::abs(length) <= 1e-12 * std::abs(to - from)) continue;  // it may lie in a pole
     for (const auto [place, weight] : GaussRule(kGaussPoints))
       places.push_back({cuts[i - 1] + place * length, weight * length});
   }
@@ -115,9 +114,28 @@ class FaceIntegral {
     return curve.surface == m_graph.GetNodeRefField(m_face, "surface");
   }
 
+  // Beside a pole the parameters turn the faster, the nearer the curve comes to it.
+  ParameterAxis PiecesBesidePoles(const CurveStretch& stretch) const {
+    const WrittenCurve& curve = *stretch.curve;
+    ParameterAxis pieces = curve.axis;
+    for (const Pole& pole : m_poles) {
+      const double nearest = curve.Project(pole.point);
+      const auto [point, slope] = curve.At(nearest);
+      const double distance = (pole.point - point).Norm();
+      if (distance < kAtPole || slope.Norm() == 0) continue;
+      pieces.breaks.push_back(pieces.Inside(nearest));
+      for (double step = distance / slope.Norm(); step < std::abs(stretch.to - stretch.from);
+           step *= 2)
+        for (const double t : {nearest - step, nearest + step})
+          pieces.breaks.push_back(pieces.Inside(t));
+    }
+    std::ranges::sort(pieces.breaks);
+    return pieces;
+  }
+
   // A curve in (u, v) is also cut where it crosses the breaks of the surface.
   ParameterAxis PiecesOf(const CurveStretch& stretch) const {
-    if (!IsInOwnParameters(*stretch.curve)) return stretch.curve->axis;
+    if (!IsInOwnParameters(*stretch.curve)) return PiecesBesidePoles(stretch);
     const std::vector<double> cuts = stretch.curve->axis.Cut(stretch.from, stretch.to);
     ParameterAxis pieces{.breaks = cuts};
     for (const size_t axis : {0u, 1u}) {
@@ -161,12 +179,39 @@ class FaceIntegral {
     return uv;
   }
 
+  // Just beside one of its ends.
+  UV ParametersNear(const CurveStretch& stretch, double fraction, const UV& near) const {
+    const double t = std::lerp(stretch.from, stretch.to, fraction);
+    return SampleAt(*stretch.curve, {t, 0}, near).uv;
+  }
+
+  // The way through a pole, along the side of the domain, from one stretch to the next.
+  void PassPole(const Pole& pole, const CurveStretch& before, const CurveStretch& after,
+                const UV& last, std::vector<LoopSample>& samples) const {
+    constexpr double kBeside = 1e-6;
+    const size_t along = 1 - pole.axis;
+    const ParameterAxis& axis = m_surface.axes[along];
+    const double from = axis.NearTo(ParametersNear(before, 1 - kBeside, last)[along], last[along]);
+    UV uv = last;
+    uv[along] = from;
+    const double to = CarryOn(ParametersNear(after, kBeside, last), uv, &pole)[along];
+    uv[pole.axis] = pole.isHigh ? m_surface.axes[pole.axis].high : m_surface.axes[pole.axis].low;
+    for (const Weighted& at : QuadratureOver(axis, from, to)) {
+      LoopSample sample{uv, {}};
+      sample.uv[along] = at.parameter;
+      sample.step[along] = at.weight;
+      samples.push_back(sample);
+    }
+  }
+
   LoopPath Walk(int loop) const {
     const std::vector<CurveStretch> stretches = Stretches(loop);
     LoopPath path;
     std::optional<UV> last;
-    for (const CurveStretch& stretch : stretches) {
+    for (size_t i = 0; i < stretches.size(); ++i) {
+      const CurveStretch& stretch = stretches[i];
       const Pole* pole = PoleAt(stretch.At(0));
+      if (pole && last) PassPole(*pole, stretches[i - 1], stretch, *last, path.samples);
       for (const Weighted& at : QuadratureOver(PiecesOf(stretch), stretch.from, stretch.to)) {
         LoopSample sample = SampleAt(*stretch.curve, at, last);
         if (last) sample.uv = CarryOn(sample.uv, *last, pole);
@@ -175,7 +220,9 @@ class FaceIntegral {
       }
     }
     if (!last) return path;
-    const UV first = path.samples[0].uv, again = CarryOn(first, *last, PoleAt(stretches[0].At(0)));
+    const Pole* pole = PoleAt(stretches[0].At(0));
+    const UV first = path.samples[0].uv, again = CarryOn(first, *last, pole);
+    if (pole) PassPole(*pole, stretches.back(), stretches[0], *last, path.samples);
     for (const size_t i : {0u, 1u})
       path.turns[i] = std::lround((again[i] - first[i]) / m_surface.axes[i].Period());
     return path;

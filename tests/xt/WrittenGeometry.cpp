@@ -17,7 +17,8 @@ constexpr double kSamePoint = 1e-9;   // metres
 constexpr double kUnitError = 1e-11;  // of unit vectors and right angles
 
 double Step(const ParameterAxis& axis, double t, double step) {
-  return axis.isPeriodic ? t + step : std::clamp(t + step, axis.low, axis.high);
+  return axis.isPeriodic ? t + step
+                         : std::clamp(t + step, axis.low - axis.before, axis.high + axis.behind);
 }
 
 UV Descend(const WrittenSurface& surface, const Dtk_pnt& target, UV uv) {
@@ -73,11 +74,12 @@ double ParameterAxis::NearTo(double t, double other) const {
 
 std::vector<double> ParameterAxis::Cut(double from, double to) const {
   const auto [first, last] = std::minmax(from, to);
+  const double margin = 1e-12 * (last - first);  // between two cuts everything might lie in a pole
   std::vector<double> cuts = {first};
   double shift = isPeriodic ? Period() * std::floor((first - low) / Period()) : 0;
   do {
     for (const double t : breaks)
-      if (t + shift > cuts.back() && t + shift < last) cuts.push_back(t + shift);
+      if (t + shift > cuts.back() + margin && t + shift < last - margin) cuts.push_back(t + shift);
     shift += Period();
   } while (isPeriodic && low + shift < last);
   cuts.push_back(last);
@@ -116,10 +118,12 @@ ParameterAxis KnotAxis(const std::vector<double>& knots, int degree, bool isPeri
   const auto outside = static_cast<size_t>(degree);
   ParameterAxis axis{knots[outside], knots[knots.size() - 1 - outside], isPeriodic, {}};
   axis.breaks.push_back(axis.low);
+  const int pieces = std::max(2, degree / 2 + 1);  // of a span, which may go round once
   for (const double knot : knots) {
     if (knot <= axis.breaks.back() || knot > axis.high) continue;
-    axis.breaks.push_back(std::midpoint(axis.breaks.back(), knot));
-    axis.breaks.push_back(knot);
+    const double from = axis.breaks.back();
+    for (int i = 1; i <= pieces; ++i)
+      axis.breaks.push_back(std::lerp(from, knot, 1.0 * i / pieces));
   }
   return axis;
 }

@@ -31,7 +31,8 @@ struct ParameterAxis {
 
   double low = -kEndless, high = kEndless;
   bool isPeriodic = false;
-  std::vector<double> breaks{};  // rising; between two of them a short quadrature is exact
+  std::vector<double> breaks{};   // rising; between two of them a short quadrature is exact
+  double before = 0, behind = 0;  // how far the shape goes on there
 };
 
 using UV = std::array<double, 2>;

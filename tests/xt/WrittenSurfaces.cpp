@@ -85,9 +85,20 @@ WrittenSurface BSurface(const XMT_Lowlevel_Accessors& graph, int node) {
   };
   if (get("u_closed") > get("u_periodic") || get("v_closed") > get("v_periodic"))
     throw BadGeometry(node, "closed, but not periodic");
+  const auto axisOf = [&](const std::vector<double>& knots, int degree, bool isPeriodic,
+                          XMT_FieldName extended) {
+    ParameterAxis axis = KnotAxis(knots, degree, isPeriodic);
+    const std::vector<double> ends =
+        graph.GetRealArrayField(graph.GetNodeRefField(node, "data"), extended);
+    if (ends.size() == 2) {
+      axis.before = std::max(axis.low - ends[0], 0.0);
+      axis.behind = std::max(ends[1] - axis.high, 0.0);
+    }
+    return axis;
+  };
   return {evaluate,
-          {KnotAxis(net.uKnots, net.uDegree, get("u_periodic")),
-           KnotAxis(net.vKnots, net.vDegree, get("v_periodic"))}};
+          {axisOf(net.uKnots, net.uDegree, get("u_periodic"), "extended_uint"),
+           axisOf(net.vKnots, net.vDegree, get("v_periodic"), "extended_vint")}};
 }
 
 WrittenSurface Swept(WrittenGeometry& geometry, int node) {

@@ -60,10 +60,11 @@ int DtkUgw_ClosePart();
 // while a part is current that needs no content: dtkErrorNullPointer.
 
 int DtkUgw_WriteParasolidBody(std::span<const std::byte> transmit, const Dtk_InfoPtr& attributes);
-// Its solids and sheets, free curves and points; the body stays as it is. dtkErrorCannotCompute
-// when some of it is missing in the part, as the log tells. A solid or sheet stays out altogether
-// with dtkWarningNoEntitiesWritten, and with dtkErrorVersionNotSupported when it lies on meshes and
-// the format is 45.
+// Its solids and sheets, free curves and points. The part gets them repaired; the body stays as it
+// is. dtkErrorCannotCompute when some of it is missing in the part, or a solid arrived as sheets
+// though it had all its faces; the log tells which. A solid or sheet stays out altogether with
+// dtkWarningNoEntitiesWritten, and with dtkErrorVersionNotSupported when it lies on meshes and the
+// format is 45.
 int DtkUgw_WriteDtkBody(const Dtk_BodyPtr& body);
 int DtkUgw_WriteDtkMesh(const Dtk_meshPtr& mesh);
 int DtkUgw_WriteJtMesh(std::span<const std::byte> jtData, const Dtk_InfoPtr& attributes);

@@ -1,7 +1,9 @@
 #include "xt/convert/BodyPreparation.h"
 
 #include <algorithm>
+#include <map>
 
+#include "geom/bridge/bodies/DtkToCDtk_Body.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
@@ -59,6 +61,46 @@ void AddCopyAsShell(const Dtk_BodyPtr& body, const Dtk_OrientedFace& face,
   body->AddClosedShell(shell, Dtk_Mark::kYes, Dtk_Mark::kYes);
 }
 
+// --- The repair ---
+
+// With sound loops, a shell of a volume that has free edges is one that was given without some
+// faces, and becomes a sheet. Others would have enclosed something.
+bool LacksFaces(const Dtk_Shell& shell) {
+  std::map<const Dtk_Edge*, int> counts;
+  for (size_t i = 0; i < shell.GetNumFaces(); ++i) {
+    const std::vector<Dtk_Loop*> loops = LoopsOf(*shell.GetFace(i)->face);
+    if (loops.empty()) return false;
+    for (const Dtk_Loop* loop : loops) {
+      const std::vector<XtCoedgeUse> uses = StoredCoedges(*loop);
+      if (uses.empty() && !loop->IsVertexLoop()) return false;
+      for (size_t j = 0; j < uses.size(); ++j) {
+        if (uses[j].Head() != uses[(j + 1) % uses.size()].Tail()) return false;
+        ++counts[uses[j].edge];
+      }
+    }
+  }
+  return std::ranges::any_of(counts, [](const auto& entry) {
+    const auto& [edge, count] = entry;
+    return count == 1 && edge && edge->GetCurve(Dtk_Edge::Trim::kAsStored);
+  });
+}
+
+Dtk_BodyPtr Repaired(DtkParasolidWriteContext& context, const Dtk_BodyPtr& body) {
+  const XtPreparationOptions& asked = context.options.preparation;
+  const RepairedBody repaired =
+      DtkToCDtk_Body(body, {RepairOptionsFor(context.options, *body), asked.healing,
+                            asked.tolerance, asked.largestTolerance, asked.steps});
+  if (repaired.lostFaces == 0) {
+    for (const Dtk_ShellPtr& shell : repaired.openedShells)
+      if (!LacksFaces(*shell)) context.Report(XtReport::kInvalidTopology, *shell);
+    return repaired.body;
+  }
+  for (const Dtk_FacePtr& face : body->GetEntities<Dtk_Face>())
+    if (face->GetTopologyStatus() == dtkTopologyFaceHasNoUVGeom)
+      context.Report(XtReport::kFaceNotWritten, *face);
+  return repaired.body;
+}
+
 }  // namespace
 
 ConversionOptions RepairOptionsFor(const XtOptions& options, const Dtk_Body& body) {
@@ -89,5 +131,6 @@ void PrepareBody(DtkParasolidWriteContext& context, Dtk_BodyPtr& body) {
     for (const Dtk_FacePtr& face : body->GetEntities<Dtk_Face>())
       if (face->GetSurface(Dtk_Face::Bounds::kAsStored)) Dtk_IsolateFace(body, face);
   }
-  StitchBodyVertices(context, *body);
+  body = Repaired(context, body);
+  if (body) StitchBodyVertices(context, *body);
 }

@@ -75,9 +75,7 @@ void ChooseSide(const Dtk_Face& face, Dtk_ConicalSurface& cone) {
       {box.uMin, box.uMax, isAbove ? vOfApex : -kUnbounded, isAbove ? kUnbounded : vOfApex});
 }
 
-// A whole tube stands for the outer part.
 void ChooseSide(const Dtk_Face& face, Dtk_ToroidalSurface& torus) {
-  constexpr double kWholeTurn = 2 * std::numbers::pi - 1e-8;
   const double major = torus.GetMajorRadius(), minor = torus.GetMinorRadius();
   const std::optional<Dtk_pnt> point = major > 0 && major < minor ? PointOnRim(face) : std::nullopt;
   if (!point) return;
@@ -85,10 +83,8 @@ void ChooseSide(const Dtk_Face& face, Dtk_ToroidalSurface& torus) {
   const double up = torus.UnitAxis().DotProduct(*point - torus.GetAxisOrigin());
   const bool isInner =
       std::abs(std::hypot(out + major, up) - minor) < std::abs(std::hypot(out - major, up) - minor);
+  if (isInner == LiesBeyondAxis(torus)) return;
   const Dtk_Domain box = torus.GetDomain();
-  const bool isBoxInner =
-      box.vMax - box.vMin < kWholeTurn && major + minor * std::cos((box.vMin + box.vMax) / 2) < 0;
-  if (isInner == isBoxInner) return;
   const double reach = isInner ? std::acos(major / minor) : std::numbers::pi;
   torus.TrimByDomain({box.uMin, box.uMax, std::numbers::pi - reach, std::numbers::pi + reach});
 }

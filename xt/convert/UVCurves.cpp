@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "sources/util/GeometryCopy.h"
+#include "sources/util/curves/ConicToNurbs.h"
+#include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/projection/Dtk_UV3D_Convert.h"
 #include "xt/convert/BodyNodeLists.h"
@@ -58,12 +60,20 @@ void SpreadKnots(Dtk_NurbsCurve& curve) {
   curve.Reparametrize(domain.start * factor, domain.end * factor);
 }
 
+// An arc's polynomial form strays from it, maybe by more than the edge's tolerance. It is right
+// where surfaces get such forms too, which then stray as far.
+Dtk_NurbsCurvePtr FormBeside(const DtkParasolidWriteContext& context, const Dtk_Curve& curve) {
+  const auto* const arc = dtk_Cast<Dtk_Ellipse>(&curve);
+  const bool isExact = arc && context.options.approximationLevel == 0;
+  return isExact ? Dtk_EllipseToRationalNurbs(*arc) : curve.ToNurbs();
+}
+
 Dtk_NurbsCurvePtr WrittenForm(const DtkParasolidWriteContext& context, const Dtk_CurvePtr& curve) {
   if (context.body.hasKeptData) {
     const auto itself = Dtk_NurbsCurvePtr::DynamicCastFrom(curve);
     return itself ? itself : curve->ToNurbs();
   }
-  const Dtk_NurbsCurvePtr form = curve->ToNurbs();
+  const Dtk_NurbsCurvePtr form = FormBeside(context, *curve);
   if (!form) return nullptr;
   form->Transform(context.face.parameterMap);
   SpreadKnots(*form);

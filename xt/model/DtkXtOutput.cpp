@@ -106,7 +106,9 @@ void DtkXtOutput::Field(XtIndex record) {
 
 void DtkXtOutput::Field(double real) {
   constexpr int kDecimals = 14;
-  if (!std::isfinite(real) && !m_unsound) m_unsound = m_current;
+  // Larger ones are as good as unset to readers.
+  const bool isSound = std::abs(real) <= -XMT_Lowlevel::kNullReal;
+  if (!isSound && !m_unsound) m_unsound = m_current;
   if (auto* binary = std::get_if<BinaryOutput>(&m_form)) return binary->Real(real);
   char text[32];
   const auto end =

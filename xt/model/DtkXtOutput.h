@@ -61,7 +61,8 @@ class DtkXtOutput {
 
   std::vector<std::byte> Finish();  // with the end mark
 
-  // The first that got a real which isn't finite: such data are of no use.
+  // The first that got a real which isn't finite, or too large to count as one: such data are of no
+  // use.
   const std::optional<Record>& FirstUnsoundRecord() const { return m_unsound; }
 
   static constexpr int GetMaxNodeType() { return kXmtMeshSurface; }

@@ -85,14 +85,11 @@ double ShiftAboutZero(double low, double high) {
 // Of a tube that reaches over the axis, the record is the part on which the face lies. The inner
 // one has a negative major radius.
 Layout<XtTorusValues> LayoutOf(const Dtk_ToroidalSurface& torus) {
-  constexpr double kWholeTurn = 2 * pi - 1e-8;
   const double sign = SignOf(torus.GetMinorRadius());
   const double major = sign * torus.GetMajorRadius(), minor = sign * torus.GetMinorRadius();
   const Dtk_Domain box = torus.GetDomain();
-  const bool isWhole = box.vMax - box.vMin > kWholeTurn;
-  const bool isBeyondAxis = major + (isWhole ? 0 : minor * std::cos(MiddleOfV(torus))) < 0;
   const XtParameterChange u{sign * HandOf(torus)};
-  if (!isBeyondAxis) {
+  if (!LiesBeyondAxis(torus)) {
     return {{FrameOf(torus, sign, sign), major, minor}, u, {1, ShiftAboutZero(box.vMin, box.vMax)}};
   }
   return {{FrameOf(torus, sign, -sign), -major, minor},
@@ -165,6 +162,15 @@ Dtk_transfo ParameterMapOf(const DtkParasolidWriteContext& context, const DtkXtN
     default:
       return {};
   }
+}
+
+bool LiesBeyondAxis(const Dtk_ToroidalSurface& torus) {
+  constexpr double kWholeTurn = 2 * pi - 1e-8;
+  const double sign = SignOf(torus.GetMinorRadius());
+  const Dtk_Domain box = torus.GetDomain();
+  const bool isWhole = box.vMax - box.vMin > kWholeTurn;
+  const double reach = isWhole ? 0 : torus.GetMinorRadius() * std::cos(MiddleOfV(torus));
+  return sign * (torus.GetMajorRadius() + reach) < 0;
 }
 
 XtFrame PlaneValues(const DtkXtNode& node) {

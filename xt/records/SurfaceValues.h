@@ -19,6 +19,10 @@ XtBlendValues BlendValues(const DtkXtNode& node);
 XtBlendBoundValues BlendBoundValues(const DtkXtNode& node);
 XtBSurfaceValues BSurfaceValues(const DtkXtNode& node, bool isValueMode);
 
+// Of a torus whose tube reaches over its axis: whether its box lies on the part beyond that. The
+// whole tube stands for the outer part.
+bool LiesBeyondAxis(const Dtk_ToroidalSurface& torus);
+
 struct XtSurfaceClosure {
   XtClosure u, v;
 };

@@ -1,6 +1,7 @@
 // A plane with a sphere, and with a torus.
 #include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/curves2d/CDtk2d_Polygon.h"
+#include "cdtk/intersect/StraySpans.h"
 #include "cdtk/intersect/pairs/Routines.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
@@ -22,6 +23,20 @@ Result ParallelInPlane(const Section& section, double radius, uint32_t flags) {
   const Dtk_pnt point = frame.origin.ProjectOnPlane(section.Plane()).point + radius * frame.X;
   return section.IsoResultInPlane(kU, section.ParamOf(kMajor, point).x,
                                   section.RangeOr({0, kTwoPi}, kMajor, kV), flags);
+}
+
+// Even steps, which are divided where the longitude turns fast.
+std::vector<double> SampleParams(const Section& section, const CDtk3d_Circle& circle) {
+  const int steps = 4 * StepCount(circle.Radius(), kPi / 4);
+  const double step = kTwoPi / steps;
+  const auto longitude = [&](int i) { return section.ParamOf(kMajor, circle.PointAt(i * step)).y; };
+  std::vector<double> params{0};
+  for (int i = 0; i < steps; ++i) {
+    const double turned = std::abs(std::remainder(longitude(i + 1) - longitude(i), kTwoPi)) / step;
+    const int parts = turned > 2 ? CountOf(turned + 0.5, 2, steps) : 1;
+    for (int j = 1; j <= parts; ++j) params.push_back((i + 1.0 * j / parts) * step);
+  }
+  return params;
 }
 
 Status AddTiltedCircle(Section& section, const Dtk_pnt& centre, double radius) {
@@ -64,18 +79,30 @@ Status AddTorusParallels(Section& section, const CDtk3d_Torus& torus, double hei
 }  // namespace
 
 std::unique_ptr<CDtk2d_Curve> PolygonOnSphere(const Section& section, const CDtk3d_Circle& circle) {
-  const int steps = 4 * StepCount(circle.Radius(), kPi / 4);
-  const double step = kTwoPi / steps;
-  std::vector<Dtk_2dpnt> points{section.ParamOf(kMajor, circle.PointAt(0))};
-  const auto next = [&](double t) {
-    return section.Unwrapped(kMajor, section.ParamOf(kMajor, circle.PointAt(t)), points.back());
-  };
-  for (int i = 0; i < steps; ++i) {
-    const double turned = std::abs(next((i + 1) * step).y - points.back().y) / step;
-    const int parts = turned > 2 ? CountOf(turned + 0.5, 2, steps) : 1;
-    for (int j = 1; j <= parts; ++j) points.push_back(next((i + 1.0 * j / parts) * step));
+  constexpr int kMostHalvings = 8;
+  std::vector<double> params = SampleParams(section, circle);
+  std::vector<CDtk3d_ParamPair> uvs;
+  for (int i = 0; i < kMostHalvings; ++i) {
+    std::vector<Dtk_pnt> points;
+    uvs.clear();
+    for (const double t : params) {
+      points.push_back(circle.PointAt(t));
+      CDtk3d_ParamPair& uv = uvs.emplace_back();
+      uv[kMajor] = section.ParamOf(kMajor, points.back());
+    }
+    const std::vector<bool> strays = CDtkIntSf_StraySpans({nullptr, &section.Surface(kMajor)}, uvs,
+                                                          points, 2 * kCoarseTolerance);
+    const std::vector<double> old = std::exchange(params, {params[0]});
+    for (size_t k = 1; k < old.size(); ++k) {
+      if (strays[k - 1]) params.push_back((old[k - 1] + old[k]) / 2);
+      params.push_back(old[k]);
+    }
+    if (params.size() == old.size()) break;
   }
-  return CDtk2d_Polygon::Make(points);
+  std::vector<Dtk_2dpnt> nodes{uvs[0][kMajor]};
+  for (const CDtk3d_ParamPair& uv : std::span(uvs).subspan(1))
+    nodes.push_back(section.Unwrapped(kMajor, uv[kMajor], nodes.back()));
+  return CDtk2d_Polygon::Make(nodes);
 }
 
 std::vector<double> MeridianAngles(const Dtk_dir& planeNormal, const Dtk_dir& axis,

@@ -2,6 +2,7 @@
 // elsewhere.
 #include <algorithm>
 
+#include "cdtk/curves2d/CDtk2d_Polygon.h"
 #include "cdtk/intersect/CDtk2d_IsoLineInter.h"
 #include "cdtk/intersect/pairs/Section.h"
 
@@ -16,6 +17,8 @@ constexpr uint32_t kEndFlags = Result::kEndsAtDoublePoint | Result::kEndsAtCut;
 Dtk_2ddir PeriodsOf(const CDtk3d_Surf& surface) {
   return {surface.Range(kU).period, surface.Range(kV).period};
 }
+
+bool IsPolygon(const CDtk2d_Curve& pcurve) { return pcurve.Kind() == CDtk2d_Kind::kPolygon; }
 
 void MoveTopIntoFirstPeriod(CDtk2d_Curve& pcurve, const Dtk_2ddir& periods) {
   const Dtk_2dpnt top = pcurve.ComputeBoundingBox().max;
@@ -42,14 +45,27 @@ void LiftIntoFirstPeriod(CDtk2d_Curve& pcurve, const Dtk_2ddir& periods) {
 
 // Finding the cuts
 
+struct PlaceOnPCurve {
+  Dtk_2dpnt uv;
+  double t = 0;
+};
+
+// Where a result starts, is cut, or ends. The pcurves' parameters tell two passes by one place
+// apart.
+struct Limit : CDtkIntSf_Point {
+  std::array<double, 2> t{};
+};
+using Limits = std::vector<Limit>;
+
 // With the seam at 0, and with those below it where the pcurve covers more than a period.
-std::vector<Dtk_2dpnt> CrossingsOfSeams(const CDtk2d_Curve& pcurve, Along along, double period) {
+std::vector<PlaceOnPCurve> CrossingsOfSeams(const CDtk2d_Curve& pcurve, Along along,
+                                            double period) {
   constexpr double kNearSeam = 0.01;
   using enum CDtk2d_Kind;
   const CDtk2d_Kind kind = pcurve.Kind();
   const bool isFreeForm = kind == kCNurbs || kind == kHermite || kind == kPolygon;
   const double lowest = Coordinate(pcurve.ComputeBoundingBox().min, along);
-  std::vector<Dtk_2dpnt> points;
+  std::vector<PlaceOnPCurve> places;
   for (double value = 0; value > lowest - kNearSeam; value -= period) {
     const CDtk2d_IsoLineInter seam(pcurve, along == kU ? IsoAxis::kConstantU : IsoAxis::kConstantV,
                                    value, isFreeForm ? kCoarseTolerance : kTolerance);
@@ -57,61 +73,98 @@ std::vector<Dtk_2dpnt> CrossingsOfSeams(const CDtk2d_Curve& pcurve, Along along,
     for (const CDtk2d_IsoLineCrossing& crossing : seam.Crossings()) {
       // An end that only comes near a lower seam would be mistaken for the other end.
       const bool isInner = crossing.flags != 0 && !(crossing.flags & (kAtStart | kAtEnd));
-      if (value == 0 || isInner)
-        Coordinate(points.emplace_back(pcurve.PointAt(crossing.param)), along) = value;
+      if (value != 0 && !isInner) continue;
+      places.push_back({pcurve.PointAt(crossing.param), crossing.param});
+      Coordinate(places.back().uv, along) = value;
     }
   }
-  return points;
+  return places;
 }
 
-// The (u, v) of a point of the pcurve, which may cover more than a period: its box doesn't tell.
-Dtk_2dpnt FoldedOnto(const CDtk2d_Curve& pcurve, const Dtk_2dpnt& uv, const Dtk_2ddir& periods) {
-  if (periods.IsNull(kTolerance)) return uv;
-  const auto plain = pcurve.Clone();
-  plain->SetPeriods({});
-  std::vector<std::pair<double, Dtk_2dpnt>> copies;
+// The copy of the point that lies on the pcurve: that may cover more than a period, so that its box
+// doesn't tell.
+PlaceOnPCurve FoldedOnto(const CDtk2d_Curve& pcurve, const Dtk_2dpnt& uv,
+                         const Dtk_2ddir& periods) {
+  std::vector<PlaceOnPCurve> copies;
   for (const double i : {0, -1, -2, 1}) {
     for (const double j : {0, -1, -2, 1}) {
       if ((i != 0 && periods.x == 0) || (j != 0 && periods.y == 0)) continue;
       const Dtk_2dpnt copy = uv + Dtk_2ddir(i * periods.x, j * periods.y);
-      const double t = std::clamp(plain->ParamOfPoint(copy), plain->Start(), plain->End());
-      copies.emplace_back(Distance(plain->PointAt(t), copy), copy);
+      copies.push_back({copy, std::clamp(pcurve.ParamOfPoint(copy), pcurve.Start(), pcurve.End())});
     }
   }
-  return std::ranges::min(copies, {}, [](const auto& copy) { return copy.first; }).second;
+  return std::ranges::min(copies, {}, [&](const PlaceOnPCurve& place) {
+    return Distance(pcurve.PointAt(place.t), place.uv);
+  });
+}
+
+// A result, or its part about these parameters of the pcurves: beside a double point the branch
+// comes by twice. The pcurves have no periods here.
+struct Stretch {
+  Result part;
+  double from = 0;  // the part's start on the whole pcurves
+};
+
+Stretch StretchAbout(const Section& section, const Result& result, double t) {
+  constexpr double kNodes = 2;
+  Stretch stretch{result.Clone()};
+  const auto& [minor, major] = stretch.part.pcurves;
+  for (const auto& pcurve : stretch.part.pcurves) pcurve->SetPeriods({});
+  if (!IsPolygon(*minor) || !IsPolygon(*major) || minor->GetPointCount() != major->GetPointCount())
+    return stretch;
+
+  // Both pcurves have their nodes at the same points.
+  const double from = std::max(t - kNodes, minor->Start()), to = std::min(t + kNodes, minor->End());
+  const auto paramAt = [&](double node) {
+    return result.curve->ParamOfPoint(section.Surface(kMinor).PointAt(minor->PointAt(node)));
+  };
+  const double start = from > minor->Start() ? paramAt(from) : result.curve->Start();
+  const double end = to < minor->End() ? paramAt(to) : result.curve->End();
+  if (start >= end) return stretch;
+  stretch.part.curve->SetRange(start, end);
+  for (const auto& pcurve : stretch.part.pcurves) pcurve->SetRange(from, to);
+  stretch.from = from;
+  return stretch;
 }
 
 // The common point of the surfaces on the seam, near where the result crosses that.
-std::optional<CDtkIntSf_Point> AcceptSplitPoint(const Section& section, const Result& result,
-                                                const CDtk3d_PairParam& seam,
-                                                const Dtk_2dpnt& crossing) {
+std::optional<Limit> AcceptSplitPoint(const Section& section, const Result& result,
+                                      const CDtk3d_PairParam& seam, const PlaceOnPCurve& crossing) {
   constexpr double kOnSeam = 1e-5;
   const Side side = static_cast<Side>(seam.surface), other = Opposite(side);
-  CDtkIntSf_Point cut{.point = section.Surface(side).PointAt(crossing)};
-  cut.uv[side] = crossing;
+  Limit cut;
+  cut.point = section.Surface(side).PointAt(crossing.uv);
+  cut.uv[side] = crossing.uv;
   cut.uv[other] = section.ParamOf(other, cut.point);
   const auto solved = section.Surface(kMinor).SolveSurfSurfPointOnBoundary(
       section.Surface(kMajor), cut.uv, seam, kTolerance);
   if (!solved) return std::nullopt;
   // Next to a pole the solver may pass over it and leave the seam. The rough point stays then.
   const Dtk_pnt point = MeanPoint(solved->points);
-  const Dtk_2dpnt own = section.Unwrapped(side, section.ParamOf(side, point), crossing);
-  if (std::abs(Coordinate(own - crossing, seam.along)) < kOnSeam) {
+  const Dtk_2dpnt own = section.Unwrapped(side, section.ParamOf(side, point), crossing.uv);
+  if (std::abs(Coordinate(own - crossing.uv, seam.along)) < kOnSeam) {
     cut.point = point;
     cut.uv[side] = own;
   }
-  cut.uv[other] = FoldedOnto(*result.pcurves[other], section.ParamOf(other, cut.point),
-                             PeriodsOf(section.Surface(other)));
+  const auto [part, from] = StretchAbout(section, result, crossing.t);
+  cut.param = part.curve->ParamOfPoint(cut.point);
+  cut.uv[other] = section.ParamOf(other, cut.point);
+  for (const Side s : kBothSides) {
+    const PlaceOnPCurve place =
+        FoldedOnto(*part.pcurves[s], cut.uv[s], PeriodsOf(section.Surface(s)));
+    cut.uv[s] = place.uv;
+    cut.t[s] = from + place.t;
+  }
   return cut;
 }
 
-Seeds SeamCrossings(const Section& section, const Result& result) {
-  Seeds cuts;
+Limits SeamCrossings(const Section& section, const Result& result) {
+  Limits cuts;
   for (const Side side : kBothSides) {
     for (const Along along : kBothDirections) {
       const double period = section.Surface(side).Range(along).period;
       if (period <= 0) continue;
-      for (const Dtk_2dpnt& crossing : CrossingsOfSeams(*result.pcurves[side], along, period)) {
+      for (const PlaceOnPCurve& crossing : CrossingsOfSeams(*result.pcurves[side], along, period)) {
         if (const auto cut = AcceptSplitPoint(section, result, {side, along}, crossing))
           cuts.push_back(*cut);
       }
@@ -121,22 +174,32 @@ Seeds SeamCrossings(const Section& section, const Result& result) {
 }
 
 // The start, the cuts that leave pieces of some length, and the end.
-Seeds PieceLimits(const Result& result, Seeds cuts) {
+Limits PieceLimits(const Result& result, Limits cuts) {
   const CDtk3d_Curve& curve = *result.curve;
   const auto& [minor, major] = result.pcurves;
-  const CDtkIntSf_Point start{{minor->StartPoint(), major->StartPoint()}, curve.StartPoint()};
-  const CDtkIntSf_Point end{{minor->EndPoint(), major->EndPoint()},
-                            curve.IsClosed() ? start.point : curve.EndPoint()};
-  const auto areApart = [](const CDtkIntSf_Point& a, const CDtkIntSf_Point& b) {
+  const Limit start{
+      {{minor->StartPoint(), major->StartPoint()}, curve.StartPoint(), {}, curve.Start()},
+      {minor->Start(), major->Start()}};
+  const Limit end{{{minor->EndPoint(), major->EndPoint()},
+                   curve.IsClosed() ? start.point : curve.EndPoint(),
+                   {},
+                   curve.End()},
+                  {minor->End(), major->End()}};
+  const auto areApart = [](const Limit& a, const Limit& b) {
     return Distance(a.point, b.point) > kShortestPiece;
   };
-  for (CDtkIntSf_Point& cut : cuts) cut.param = curve.ParamOfPoint(cut.point);
-  std::ranges::stable_sort(cuts, {}, &CDtkIntSf_Point::param);
-  Seeds limits{start};
-  for (const CDtkIntSf_Point& cut : cuts) {
+  std::ranges::stable_sort(cuts, {}, &Limit::param);
+  Limits limits{start};
+  const auto advances = [&](const Limit& cut) {
+    return std::ranges::all_of(kBothSides, [&](Side side) {
+      return !IsPolygon(*result.pcurves[side]) || cut.t[side] > limits.back().t[side];
+    });
+  };
+  for (const Limit& cut : cuts) {
     const bool isInside =
         cut.param > curve.Start() + kTolerance && cut.param < curve.End() - kTolerance;
-    if (isInside && areApart(cut, start) && areApart(cut, end) && areApart(cut, limits.back()))
+    if (isInside && areApart(cut, start) && areApart(cut, end) && areApart(cut, limits.back()) &&
+        advances(cut))
       limits.push_back(cut);
   }
   limits.push_back(end);
@@ -145,14 +208,21 @@ Seeds PieceLimits(const Result& result, Seeds cuts) {
 
 // Cutting and joining
 
-Result Piece(const Result& whole, const CDtkIntSf_Point& from, const CDtkIntSf_Point& to) {
+Result Piece(const Result& whole, const Limit& from, const Limit& to) {
   Result piece = whole.Clone();
-  piece.curve->SetLimits(from.point, to.point);
+  if (piece.curve->Kind() == CDtk3d_Kind::kCNurbs)
+    piece.curve->SetRange(from.param, to.param);
+  else
+    piece.curve->SetLimits(from.point, to.point);
   for (const Side side : kBothSides) {
     // The limits lie in the pcurve's own period; with periods its two ends would be one point.
     CDtk2d_Curve& pcurve = *piece.pcurves[side];
     pcurve.SetPeriods({});
-    pcurve.SetLimits(from.uv[side], to.uv[side]);
+    if (IsPolygon(pcurve))
+      static_cast<CDtk2d_Polygon&>(pcurve).Restrict(from.t[side], from.uv[side], to.t[side],
+                                                    to.uv[side]);
+    else
+      pcurve.SetLimits(from.uv[side], to.uv[side]);
     pcurve.SetPeriods(whole.pcurves[side]->Periods());
   }
   return piece;
@@ -163,7 +233,7 @@ void CutAtSeams(const Section& section, std::vector<Result>& results, size_t ind
   if (!results[index].curve->IsBounded()) return;
   for (const Side side : kBothSides)
     MoveTopIntoFirstPeriod(*results[index].pcurves[side], PeriodsOf(section.Surface(side)));
-  const Seeds limits = PieceLimits(results[index], SeamCrossings(section, results[index]));
+  const Limits limits = PieceLimits(results[index], SeamCrossings(section, results[index]));
   if (limits.size() < 3) return;
 
   const Result whole = std::move(results[index]);

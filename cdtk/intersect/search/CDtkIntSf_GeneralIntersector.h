@@ -17,7 +17,8 @@ class CDtkIntSf_GeneralIntersector {
 
   explicit CDtkIntSf_GeneralIntersector(const Setting& setting) : m_setting(setting) {}
 
-  // The branches through the common point that is next to this one.
+  // The branches through the common point that is next to this one. They don't end at the borders
+  // of a NURBS surface without seams, which goes on straight beyond them.
   Results TraceFromPoint(const Dtk_pnt& reference) const;
 
   // The branch near a curve that has these pcurves. Nothing when it lies on both surfaces already.
@@ -26,7 +27,7 @@ class CDtkIntSf_GeneralIntersector {
 
   struct Found {
     Results results;
-    size_t flaws = 0;  // stray chords and loose ends
+    size_t flaws = 0;  // as FlawCount finds them
   };
   // One search, on grids with so many times the surfaces' own intervals.
   Found March(int fineness) const;

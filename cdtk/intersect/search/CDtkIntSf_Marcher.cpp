@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cdtk/intersect/CDtkIntSf_Result.h"
+#include "cdtk/intersect/search/Poles.h"
 #include "numeric/ClampedAcos.h"
 
 using namespace cdtk;
@@ -147,17 +147,22 @@ std::optional<CDtk3d_PointPair> CDtkIntSf_Marcher::Feet(const Dtk_pnt& target) c
   return feet;
 }
 
+void CDtkIntSf_Marcher::TakeSolved(const CDtk3d_PointPair& solved) {
+  m_at = solved;
+  ReturnOverPoles({m_sides[0].surface, m_sides[1].surface}, m_at);
+}
+
 bool CDtkIntSf_Marcher::SolveCutting(const CDtk3d_PointPair& start, bool allowTangent) {
   const auto solved = Surface(0).RefineSurfSurfPoint(
       Surface(1), ParamsOf(start), CDtkIntSf_PointTolerance, {.allowTangent = allowTangent});
-  if (solved) m_at = *solved;
+  if (solved) TakeSolved(*solved);
   return solved.has_value();
 }
 
 bool CDtkIntSf_Marcher::SolveTouching(const CDtk3d_PointPair& start) {
   const auto solved =
       Surface(0).SolveSurfSurfPoint(Surface(1), ParamsOf(start), CDtkIntSf_PointTolerance);
-  if (solved) m_at = *solved;
+  if (solved) TakeSolved(*solved);
   return solved.has_value();
 }
 

@@ -61,6 +61,7 @@ class CDtkIntSf_Marcher {
   const CDtk3d_Surf& Surface(size_t side) const { return *m_sides[side].surface; }
   double Period(CDtk3d_PairParam param) const;  // 0 without a seam
   std::optional<CDtk3d_PointPair> Feet(const Dtk_pnt& target) const;
+  void TakeSolved(const CDtk3d_PointPair& solved);
   bool SolveCutting(const CDtk3d_PointPair& start, bool allowTangent = false);
   bool SolveTouching(const CDtk3d_PointPair& start);
   bool ComputeTangent(bool strong);

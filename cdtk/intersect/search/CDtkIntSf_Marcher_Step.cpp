@@ -294,7 +294,7 @@ bool CDtkIntSf_Marcher::PlaceOnBound(CDtk3d_PairParam param, double bound) {
       Surface(0).SolveSurfSurfPointOnBoundary(Surface(1), start, param, CDtkIntSf_PointTolerance,
                                               {m_sides[0].checkBounds, m_sides[1].checkBounds});
   if (!solved) return false;
-  m_at = solved->points;
+  TakeSolved(solved->points);
   m_current.uv = ParamsOf(m_at);
   return true;
 }

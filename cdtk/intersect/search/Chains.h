@@ -29,7 +29,8 @@ void RefineChain(const SearchPair& pair, Chain& chain);
 // Cut at crossings, borders and seams, with their ends on their own side of a seam.
 std::vector<Piece> OutputChain(const SearchPair& pair, const Chain& chain);
 
-// Chords that stray from a surface, and ends that nothing explains: signs of too coarse a grid.
+// Chords that stray from a surface, points at which a chain leaves its branch and comes back, and
+// ends that nothing explains: signs of too coarse a grid.
 class FlawCount {
  public:
   explicit FlawCount(const SearchPair& pair) : m_pair(pair) {}
@@ -42,7 +43,7 @@ class FlawCount {
   bool IsOnBorder(const Point& point) const;
 
   const SearchPair& m_pair;
-  size_t m_strayChords = 0;
+  size_t m_strayChords = 0, m_turns = 0;
   std::vector<Point> m_ends;
 };
 

@@ -179,6 +179,17 @@ std::optional<Point> BorderBeyond(const SearchPair& pair, const Point& end,
   return border;
 }
 
+// Analytic surfaces go on beyond their ranges, and so may an end of a chain.
+void PutBackOnBorder(const SearchPair& pair, Point& end, const Point& neighbour) {
+  for (const Param param : pair.Params()) {
+    if (pair.IsClosed(param) || !pair.IsOutside(end.uv, param)) continue;
+    Point start = end;
+    ValueOf(start.uv, param) = *pair.ReachedBound(end.uv, param);
+    const auto border = pair.SolveBoundaryPoint(start, param);
+    if (border && Gap(*border, neighbour) < Gap(end, neighbour)) end = *border;
+  }
+}
+
 // Appends the middle one of three points, and on its proper side the border at which they turn.
 void AppendWithBorder(const SearchPair& pair, const Point& before, const Point& middle,
                       const Point& after, Points& points) {
@@ -220,7 +231,9 @@ std::vector<Chain> CleanChains(const SearchPair& pair, std::vector<Chain> chains
 }
 
 void AddBoundaryPoints(const SearchPair& pair, Chain& chain) {
-  const Points old = std::exchange(chain.points, {});
+  Points old = std::exchange(chain.points, {});
+  PutBackOnBorder(pair, old.front(), old[1]);
+  PutBackOnBorder(pair, old.back(), old.end()[-2]);
   Points& points = chain.points;
   if (const auto border = BorderBeyond(pair, old[0], old[1])) points.push_back(*border);
   points.push_back(old.front());

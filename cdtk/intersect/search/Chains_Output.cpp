@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "cdtk/intersect/search/Chains.h"
+#include "cdtk/intersect/search/Poles.h"
 #include "numeric/PeriodicValue.h"
 
 namespace cdtk::search {
@@ -11,7 +12,7 @@ Point Folded(const SearchPair& pair, Point point) {
   for (const Param param : pair.Params()) {
     const CDtk3d_ParamRange& range = pair.Range(param);
     double& value = ValueOf(point.uv, param);
-    if (pair.IsClosed(param) && (value < range.min - kTolerance || value > range.max + kTolerance))
+    if (pair.IsClosed(param) && pair.IsOutside(point.uv, param))
       value = PeriodicValue(value, range.min, range.max);
   }
   return point;
@@ -93,7 +94,7 @@ void FixSeamEnds(const SearchPair& pair, Piece& piece) {
 
 std::vector<Piece> OutputChain(const SearchPair& pair, const Chain& chain) {
   if (chain.points.size() < 2) return {};
-  const std::vector<Point> points = WithSeamPoints(pair, chain.points);
+  const std::vector<Point> points = WithSeamPoints(pair, WithPointsForPCurves(pair, chain.points));
   const ParamSet constant = ConstantParams(pair, points);
   std::vector<Piece> pieces;
   for (auto first = points.begin(), last = first + 1; last != points.end(); ++last) {
@@ -109,14 +110,28 @@ std::vector<Piece> OutputChain(const SearchPair& pair, const Chain& chain) {
 
 // Flaws
 
+namespace {
+
+// A refined chain that has left its branch comes back to it: beyond the chord of its neighbours, or
+// far beside it, a point shows that.
+bool LeavesChord(const Point& before, const Point& point, const Point& after, double limit) {
+  const Dtk_dir way = point.point - before.point, chord = Heading(before, after);
+  const double ahead = way.DotProduct(chord);
+  return ahead < 0 || ahead > Gap(before, after) || CrossNorm(chord, way) > limit;
+}
+
+}  // namespace
+
 void FlawCount::Add(const Piece& piece) {
   const std::vector<Point>& points = piece.points;
   for (size_t i = 1; i < points.size(); ++i) m_strayChords += Strays(points[i - 1], points[i]);
+  for (size_t i = 2; i < points.size(); ++i)
+    m_turns += LeavesChord(points[i - 2], points[i - 1], points[i], Limit());
   m_ends.insert(m_ends.end(), {points.front(), points.back()});
 }
 
 size_t FlawCount::Total() const {
-  size_t total = m_strayChords;
+  size_t total = m_strayChords + m_turns;
   for (const Point& end : m_ends) {
     const auto meets = [&](const Point& other) {
       return &other != &end && Gap(end, other) <= Limit();

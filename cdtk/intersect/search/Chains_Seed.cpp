@@ -71,14 +71,18 @@ Chain SeedChain(const SearchPair& pair, const SeedRun& run) {
   const CDtk3d_ParamPair limits = AcceptanceLimits(pair, run);
   GrowingChain chain;
   std::vector<Point>& points = chain.points;
-  const auto add = [&](const Seed::End& end) {
+  const auto add = [&](const Seed::End& end, bool isInner) {
     const auto point = SolveSeedEnd(pair, end, limits);
-    return point && chain.AcceptNewPoint(*point, pair.PointTolerance());
+    const auto isOutside = [&](Param param) { return pair.IsOutside(point->uv, param); };
+    // Between the ends of a run, a point beyond a seam or a border would lead out and back again.
+    return point && !(isInner && std::ranges::any_of(pair.Params(), isOutside)) &&
+           chain.AcceptNewPoint(*point, pair.PointTolerance());
   };
   for (const Seed& seed : run) {
-    if (add(seed.start) && points.size() > 1) MarkSharpTurn(pair, points.end()[-2], points.back());
+    if (add(seed.start, &seed != &run.front()) && points.size() > 1)
+      MarkSharpTurn(pair, points.end()[-2], points.back());
   }
-  add(run.back().end);
+  add(run.back().end, /*isInner=*/false);
   if (points.size() < 2) return {};
 
   const bool closed = Gap(points.front(), points.back()) < kLoopGap;

@@ -5,6 +5,7 @@
 #include "cdtk/curves/CDtk3d_Line.h"
 #include "cdtk/curves2d/CDtk2d_Line.h"
 #include "cdtk/curves2d/CDtk2d_Polygon.h"
+#include "cdtk/intersect/search/Poles.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
 #include "cdtk/nurbs/fit/ApproximatePoints.h"
 #include "cdtk/nurbs/fit/ThroughPoints.h"
@@ -304,7 +305,7 @@ void FitBranch(const SearchPair& pair, std::span<const Point> points, Results& r
   if (points.size() == 2)
     FitPiece(pair, piece, results);
   else if (!FitIsoBranch(pair, piece, results))
-    AppendResult(pair, FitBranchCurves(pair, piece.points), results);
+    AppendResult(pair, FitBranchCurves(pair, WithPointsForPCurves(pair, piece.points)), results);
 }
 
 }  // namespace cdtk::search

@@ -98,6 +98,11 @@ bool SearchPair::IsClosed(Param param) const {
   return range.HasSeam() && std::abs(range.Length() - range.WrapLength()) < kTolerance;
 }
 
+bool SearchPair::IsOutside(const CDtk3d_ParamPair& uv, Param param) const {
+  const double value = ValueOf(uv, param);
+  return value < Range(param).min - kTolerance || value > Range(param).max + kTolerance;
+}
+
 std::optional<double> SearchPair::ReachedBound(const CDtk3d_ParamPair& uv, Param param) const {
   const CDtk3d_ParamRange& range = Range(param);
   if (ValueOf(uv, param) < range.min + kTolerance) return range.min;
@@ -172,8 +177,9 @@ std::optional<Point> SearchPair::RefinePoint(const Point& start) const {
   return InPlaneFrame() ? RefinePlanePoint(start) : RefinePointTwoSurfaces(start);
 }
 
-std::optional<Point> SearchPair::SolveBoundaryPoint(const Point& start, Param fixed) const {
-  return InPlaneFrame() ? SolvePlaneBoundaryPoint(start, fixed.along)
+std::optional<Point> SearchPair::SolveBoundaryPoint(const Point& start, Param fixed,
+                                                    int tries) const {
+  return InPlaneFrame() ? SolvePlaneBoundaryPoint(start, fixed.along, tries)
                         : SolveConstrainedPoint(start, fixed);
 }
 

@@ -55,6 +55,7 @@ class SearchPair {
 
   const CDtk3d_ParamRange& Range(Param p) const { return Surface(p.surface).Range(p.along); }
   bool IsClosed(Param param) const;  // the two ends of its range are one place
+  bool IsOutside(const CDtk3d_ParamPair& uv, Param param) const;  // of its range
   // The end of the range that the parameter is at, or beyond.
   std::optional<double> ReachedBound(const CDtk3d_ParamPair& uv, Param param) const;
   // A share of the way, which is the short one across seams; inside the ranges.
@@ -72,7 +73,8 @@ class SearchPair {
   // Solvers. They start from the point's parameters.
 
   std::optional<Point> RefinePoint(const Point& start) const;
-  std::optional<Point> SolveBoundaryPoint(const Point& start, Param fixed) const;
+  // With a parameter held; in the plane frame, a second try holds the other one.
+  std::optional<Point> SolveBoundaryPoint(const Point& start, Param fixed, int tries = 1) const;
   std::optional<Point> SolveContactPoint(const Point& start) const;  // where the surfaces touch
 
  private:
@@ -91,16 +93,19 @@ class SearchPair {
   std::optional<Point> SolveConstrainedPoint(const Point& start, Param fixed) const;
   std::optional<Records> SolveTangentContact(const CDtk3d_ParamPair& start) const;
   std::optional<Point> StorePoint(Point point, Records at, bool tangential) const;
-  Point StoreBoundaryPoint(Point point, Records at, Param fixed) const;
+  std::optional<Point> StoreBoundaryPoint(Point point, Records at, Param fixed) const;
   ContactKind StoreContact(Point& point) const;
 
   std::optional<Point> RefinePlanePoint(const Point& start) const;
-  std::optional<Point> SolvePlaneBoundaryPoint(const Point& start, Along fixed) const;
+  class Brackets;
+  enum class PlaneWalk { kArrives, kTouches, kMisses, kStuck, kFailed };
+  PlaneWalk WalkToPlane(Record& at, Along free, Brackets& brackets) const;
+  std::optional<Point> SolvePlaneBoundaryPoint(const Point& start, Along fixed, int tries) const;
   std::optional<Record> SolvePlaneTangency(Dtk_2dpnt uv) const;
   std::optional<Record> TangencyIfLevel(const Record& at, double limit) const;
   std::optional<Point> StorePlanePoint(const Point& point, Record at, bool tangential) const;
   std::optional<Point> StorePlaneBoundaryPoint(Point point, Record at) const;
-  std::optional<Point> StoreOnPlane(Point point, const Record& at, bool tangential) const;
+  std::optional<Point> StoreOnPlane(Point point, Record at, bool tangential) const;
 
   Setting m_setting;
   std::array<std::unique_ptr<CDtk3d_Surf>, 2> m_clones;

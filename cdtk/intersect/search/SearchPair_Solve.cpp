@@ -1,10 +1,12 @@
 // Common points of two surfaces in general position.
-#include "cdtk/intersect/search/SearchPair.h"
+#include "cdtk/intersect/search/Poles.h"
 #include "cdtk/tools/CDtkTools_Solve.h"
 
 namespace cdtk::search {
 namespace {
 
+// Points that a surface's border has parted further are no common point.
+constexpr double kWidestGap = 0.005;
 // Below this sine of the angle between the normals, a point is examined as a contact.
 constexpr double kFlatSine = 0.01;
 
@@ -140,7 +142,6 @@ std::optional<Point> SearchPair::SolveConstrainedPoint(const Point& start, Param
 }
 
 std::optional<Point> SearchPair::StorePoint(Point point, Records at, bool tangential) const {
-  constexpr double kWidestGap = 0.005;
   const std::array snapped{SnapToRangeEnds(at[0], 0), SnapToRangeEnds(at[1], 1)};
   if (HasJumped(point.uv[0], at[0].uv, 0) || HasJumped(point.uv[1], at[1].uv, 1))
     return std::nullopt;
@@ -150,6 +151,7 @@ std::optional<Point> SearchPair::StorePoint(Point point, Records at, bool tangen
   }
   if (!tangential && Distance(at[0].P, at[1].P) > kWidestGap) return std::nullopt;
 
+  ReturnOverPoles(m_setting.surfaces, at);
   StoreRecords(point, at);
   point.point = Between(at[0].P, at[1].P);
   if (!tangential && point.sine >= kTouchingSine) {
@@ -162,8 +164,10 @@ std::optional<Point> SearchPair::StorePoint(Point point, Records at, bool tangen
   return point;
 }
 
-Point SearchPair::StoreBoundaryPoint(Point point, Records at, Param fixed) const {
-  for (const size_t side : Sides()) SnapToRangeEnds(at[side], side);
+std::optional<Point> SearchPair::StoreBoundaryPoint(Point point, Records at, Param fixed) const {
+  const std::array snapped{SnapToRangeEnds(at[0], 0), SnapToRangeEnds(at[1], 1)};
+  if ((snapped[0] || snapped[1]) && Distance(at[0].P, at[1].P) > kWidestGap) return std::nullopt;
+  ReturnOverPoles(m_setting.surfaces, at);
   StoreRecords(point, at);
   point.point = at[fixed.surface].P;
   point.flags = Point::kOnBoundary;

@@ -1,7 +1,7 @@
 // Points of the main surface on the plane z = 0.
 #include <algorithm>
 
-#include "cdtk/intersect/search/SearchPair.h"
+#include "cdtk/intersect/search/Poles.h"
 
 namespace cdtk::search {
 namespace {
@@ -16,8 +16,10 @@ constexpr double kLevel = 0.99, kVeryLevel = 0.999;
 
 Dtk_pnt OnPlane(const Dtk_pnt& point) { return {point.x, point.y, 0}; }
 
+}  // namespace
+
 // The places nearest to the plane that were seen above and below it.
-class Brackets {
+class SearchPair::Brackets {
  public:
   void Offer(const CDtk3d_SurfPoint& at) {
     Place& side = at.P.z > 0 ? m_above : m_below;
@@ -37,8 +39,6 @@ class Brackets {
     double distance = kUnbounded;
   } m_above, m_below;
 };
-
-}  // namespace
 
 std::optional<Point> SearchPair::RefinePlanePoint(const Point& start) const {
   constexpr int kMostNewtonSteps = 10;
@@ -97,37 +97,49 @@ std::optional<CDtk3d_SurfPoint> SearchPair::TangencyIfLevel(const Record& at, do
   return isLevel ? SolvePlaneTangency(at.uv) : std::nullopt;
 }
 
-std::optional<Point> SearchPair::SolvePlaneBoundaryPoint(const Point& start, Along fixed) const {
+// Newton's method for the height along one parameter line.
+SearchPair::PlaneWalk SearchPair::WalkToPlane(Record& at, Along free, Brackets& brackets) const {
   const CDtk3d_Surf& surface = Surface(m_main);
-  const Along free = Across(fixed);
-  Brackets brackets;
-  Record at;
-  at.uv = start.uv[m_main];
   double lastHeight = 0;
   for (int i = 0; i < kMostSteps; ++i) {
     SnapToRangeEnds(at, m_main);
-    if (!surface.Evaluate(at, at.uv, 2)) return std::nullopt;
+    if (!surface.Evaluate(at, at.uv, 2)) return PlaneWalk::kFailed;
     const double height = at.P.z, slope = at.D1(free).z;
     const bool hasArrived = std::abs(height) < PointTolerance();
     if (hasArrived || std::abs(slope) < kTolerance) {
-      if (const auto contact = TangencyIfLevel(at, kLevel))
-        return StorePlanePoint(start, *contact, /*tangential=*/true);
+      if (const auto contact = TangencyIfLevel(at, kLevel)) {
+        at = *contact;
+        return PlaneWalk::kTouches;
+      }
     }
     brackets.Offer(at);
-    if (hasArrived || std::abs(height - std::exchange(lastHeight, height)) <= PointTolerance()) {
-      if (std::abs(height) < kOnPlane) return StorePlaneBoundaryPoint(start, at);
+    if (hasArrived || std::abs(height - std::exchange(lastHeight, height)) <= PointTolerance())
       break;
-    }
     if (std::abs(slope) < kTolerance) {
       Coordinate(at.uv, free) = Coordinate(surface.ParamOfPointNear(OnPlane(at.P), at.uv), free);
       continue;
     }
     const double denominator = slope * slope + at.D2(free, free).z * height;
-    if (std::abs(denominator) < kSingular) break;
+    if (std::abs(denominator) < kSingular) return PlaneWalk::kStuck;
     Coordinate(at.uv, free) -= slope * height / denominator;
   }
+  return std::abs(at.P.z) < kOnPlane ? PlaneWalk::kArrives : PlaneWalk::kMisses;
+}
+
+std::optional<Point> SearchPair::SolvePlaneBoundaryPoint(const Point& start, Along fixed,
+                                                         int tries) const {
+  Brackets brackets;
+  Record at;
+  for (PlaneWalk walk = PlaneWalk::kMisses; tries > 0 && walk == PlaneWalk::kMisses; --tries) {
+    at.uv = start.uv[m_main];
+    walk = WalkToPlane(at, Across(fixed), brackets);
+    fixed = Across(fixed);
+    if (walk == PlaneWalk::kFailed) return std::nullopt;
+    if (walk == PlaneWalk::kTouches) return StorePlanePoint(start, at, /*tangential=*/true);
+    if (walk == PlaneWalk::kArrives) return StorePlaneBoundaryPoint(start, at);
+  }
   const auto uv = brackets.Best();
-  if (!uv || !surface.Evaluate(at, *uv, 1)) return std::nullopt;
+  if (!uv || !Surface(m_main).Evaluate(at, *uv, 1)) return std::nullopt;
   return StorePlaneBoundaryPoint(start, at);
 }
 
@@ -149,8 +161,8 @@ std::optional<Point> SearchPair::StorePlaneBoundaryPoint(Point point, Record at)
 }
 
 // Nothing for a contact that no branch leaves.
-std::optional<Point> SearchPair::StoreOnPlane(Point point, const Record& at,
-                                              bool tangential) const {
+std::optional<Point> SearchPair::StoreOnPlane(Point point, Record at, bool tangential) const {
+  ReturnOverPole(Surface(m_main), at);
   point.uv[m_main] = at.uv;
   point.point = OnPlane(at.P);
   point.tangent[0] = at.UnitNormal().CrossProduct({0, 0, m_main == 0 ? 1.0 : -1.0});

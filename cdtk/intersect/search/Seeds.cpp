@@ -139,7 +139,14 @@ bool AddEdgesInPlane(const SearchPair& pair, const Cell& cell, Seeds& seeds) {
   return count > 0;
 }
 
+bool StaysOnOneSide(const Cell& cell) {
+  const auto heightOf = [](const CellCorner& corner) { return corner.point.z; };
+  return heightOf(std::ranges::min(cell, {}, heightOf)) > kCellReach ||
+         heightOf(std::ranges::max(cell, {}, heightOf)) < -kCellReach;
+}
+
 void SeedPlaneCell(const SearchPair& pair, const Cell& cell, Seeds& seeds) {
+  if (StaysOnOneSide(cell)) return;
   if (AddEdgesInPlane(pair, cell, seeds)) return;
   const CellCrossings at = CrossPlane(pair, cell);
   if (at.size() >= 2 && !AddTwoBranches(pair, at, seeds)) AddSeedBetween(pair, at[0], at[1], seeds);

@@ -102,6 +102,11 @@ void CDtk3d_Torus::InitRanges(const Dtk_2ddir& spans, std::optional<int> fewestI
   InitRange(kV, 0, spans.y, intervals(kV, spans.y));
 }
 
+void CDtk3d_Torus::SetPhase(double phase) {
+  m_phase = phase;
+  ClearSampleGrid();
+}
+
 std::unique_ptr<CDtk3d_Surf> CDtk3d_Torus::Clone() const {
   return std::make_unique<CDtk3d_Torus>(*this);
 }

@@ -4,9 +4,9 @@
 // u goes round the tube, downwards from the outer equator, and a mirror turns it round. v goes
 // about the axis, with the period 2 pi; its range may pass the seam where most of it lies beyond.
 //
-// A ring has the phase 0. A tube that reaches the axis has the phase -pi, and u ends on the axis in
-// two boundaries that are points. It is the outer part when R is positive, and the lemon inside it
-// when R is negative.
+// A ring has the phase 0 until its seam is moved. A tube that reaches the axis has the phase -pi,
+// and u ends on the axis in two boundaries that are points. It is the outer part when R is
+// positive, and the lemon inside it when R is negative.
 #pragma once
 
 #include "cdtk/surfaces/analytic/CDtk3d_PlacedSurf.h"
@@ -40,6 +40,7 @@ class CDtk3d_Torus final : public CDtk3d_PlacedSurf, public CDtk3d_Copies<CDtk3d
   double MajorRadius() const { return m_major; }
   double TubeRadius() const { return m_minor + m_offset; }
   double Phase() const { return m_phase; }
+  void SetPhase(double phase);  // ranges and bounds stay, so they cover another part of the tube
 
   CDtk3d_Kind Kind() const override { return kKind; }
   std::unique_ptr<CDtk3d_Surf> Clone() const override;

@@ -130,7 +130,8 @@ class CDtk3d_SNurbs final : public CDtk3d_Surf {
   CDtk2d_Box GetExactParamBox() const override;  // the two windows
   CDtk3d_SampleCounts GetSampleCounts(const CDtk3d_SampleRequest& request) const override;
   // The larger figures of two iso-curves that run along the direction.
-  CDtk3d_Curve::Chords MeasureSampleCount(Along along, const CDtk3d_SampleRequest& request) const;
+  CDtk3d_Curve::Chords MeasureSampleCount(Along along, const CDtk3d_SampleRequest& request,
+                                          bool approximate = true) const;
   // The count of intervals that SetRange starts from: by the poles, and then by measuring.
   int DefaultSampleCount(Along along) const { return m_defaultSampleCounts[along]; }
   void InitSampleCount(Along along);
@@ -141,7 +142,9 @@ class CDtk3d_SNurbs final : public CDtk3d_Surf {
   // Exact inside the domain and without an offset, and a line or circle when it is one; else within
   // 0.01. Null for a point.
   std::unique_ptr<CDtk3d_Curve> IsoCurve(Along fixed, double value, double from,
-                                         double to) const override;
+                                         double to) const override {
+    return IsoCurve(fixed, value, from, to, true);
+  }
   // The carrier's, over the whole domain, with the surface's parameter. It may be a point.
   CDtk3d_CNurbs::Ptr IsoNurbs(Along fixed, double value) const;
   CDtk3d_NurbsData IsoCurvePoles(Along fixed, double value) const {
@@ -231,6 +234,8 @@ class CDtk3d_SNurbs final : public CDtk3d_Surf {
   void DetectEdges(double tolerance, double closing);
   void CollapseEdges(Along along, double tolerance);
   void ResampleDomain();
+  std::unique_ptr<CDtk3d_Curve> IsoCurve(Along fixed, double value, double from, double to,
+                                         bool approximate) const;
   void SetCutNet(CDtk3d_NurbsNet net, double closing);
   bool MapParams(Along along, double factor, double shift);
   bool ExtendRows(Along along, const Dtk_Range& range, Beyond beyond);

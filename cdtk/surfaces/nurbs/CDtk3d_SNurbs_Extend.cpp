@@ -164,6 +164,10 @@ std::unique_ptr<CDtk3d_Surf> CDtk3d_SNurbs::CloneExtended(const CDtk3d_Margins& 
     const Dtk_Range range = RisingOr({first.t, last.t}, window);
     clone->SetRange(along, range.start, range.end);
     Lengthen(*clone, along, first.margin, last.margin, rangesOnly);
+    // Prolonging one end has set the other one to its domain's.
+    const Dtk_Range grown = InUse(clone->Range(along));
+    clone->SetRange(along, first.margin > kTolerance ? grown.start : range.start,
+                    last.margin > kTolerance ? grown.end : range.end);
     reached[along] = InUse(clone->Range(along));
   }
   // Prolonging v has set u to its domain.

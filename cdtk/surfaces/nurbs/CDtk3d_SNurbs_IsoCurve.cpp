@@ -29,11 +29,11 @@ CDtk3d_CNurbs::Ptr CDtk3d_SNurbs::IsoNurbs(Along fixed, double value) const {
 }
 
 std::unique_ptr<CDtk3d_Curve> CDtk3d_SNurbs::IsoCurve(Along fixed, double value, double from,
-                                                      double to) const {
+                                                      double to, bool approximate) const {
   constexpr double kOnDomain = 1e-10;
   if (value <= GetDomainStart(fixed) - kOnDomain || value >= GetDomainEnd(fixed) + kOnDomain ||
       std::abs(m_offset) > kTolerance) {
-    return ApproximateIsoCurve(*this, fixed, value, from, to);
+    return ApproximateIsoCurve(*this, fixed, value, from, to, approximate);
   }
   const auto whole = IsoNurbs(fixed, value);
   if (!whole || whole->IsDegenerate() || from == to) return nullptr;

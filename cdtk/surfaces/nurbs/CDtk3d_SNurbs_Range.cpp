@@ -82,14 +82,15 @@ CDtk2d_Box CDtk3d_SNurbs::GetParamBox(bool extended) const {
 CDtk2d_Box CDtk3d_SNurbs::GetExactParamBox() const { return BoxOf(Window(kU), Window(kV)); }
 
 CDtk3d_Curve::Chords CDtk3d_SNurbs::MeasureSampleCount(Along along,
-                                                       const CDtk3d_SampleRequest& request) const {
+                                                       const CDtk3d_SampleRequest& request,
+                                                       bool approximate) const {
   constexpr int kFewest = 3;
   double tolerance = std::max(request.tolerance, kFinestSampling);
   const Dtk_Range running = Window(along), across = Window(Across(along));
   CDtk3d_Curve::Chords most{0, kFewest};
   for (const double share : {0.2, 0.8}) {
-    const auto curve =
-        IsoCurve(Across(along), across.start + share * across.Length(), running.start, running.end);
+    const auto curve = IsoCurve(Across(along), across.start + share * across.Length(),
+                                running.start, running.end, approximate);
     if (!curve) continue;
     if (curve->Kind() == CDtk3d_Kind::kCNurbs)
       tolerance = std::min(tolerance, curve->GetLength(kCoarseTolerance) / 4);
@@ -114,7 +115,7 @@ void CDtk3d_SNurbs::InitSampleCount(Along along) {
 void CDtk3d_SNurbs::RefineSampleCount(Along along) {
   constexpr CDtk3d_SampleRequest kCoarse{3, 500, kCoarseTolerance};
   constexpr int kFarMore = 4;
-  const int measured = MeasureSampleCount(along, kCoarse).count;
+  const int measured = MeasureSampleCount(along, kCoarse, false).count;
   int& count = m_defaultSampleCounts[along];
   if (measured < count && measured >= PoleCount(along)) {
     count = measured;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <span>
 #include <utility>
 #include <vector>
@@ -56,9 +57,13 @@ BSplineSurface NetOf(const Dtk_NurbsSurface& surface, std::span<const double> we
 class Columns {
  public:
   Columns(const BSplineSurface& net, Along along)
-      : curve(AsCurve(net, along)), m_poleSize(static_cast<size_t>(net.dimension)) {}
+      : curve(AsCurve(net, along)),
+        m_poleSize(static_cast<size_t>(net.dimension)),
+        m_places(PointCount(curve)) {
+    std::iota(m_places.begin(), m_places.end(), 0);
+  }
 
-  size_t Count() const { return PointCount(curve); }
+  size_t Count() const { return m_places.size(); }
   size_t Height() const { return Width() / m_poleSize; }
   Dtk_pnt Pole(size_t column, size_t row) const { return PoleIn(Column(column), row); }
 
@@ -82,12 +87,13 @@ class Columns {
       const Dtk_dir step = Pole(other, row) - Pole(column, row);
       const double weighted = share * WeightIn(Column(column), row);
       for (int axis = 0; axis < kPlain; ++axis)
-        curve.points[column * Width() + row * m_poleSize + static_cast<size_t>(axis)] +=
+        curve.points[m_places[column] * Width() + row * m_poleSize + static_cast<size_t>(axis)] +=
             weighted * cdtk::Coordinate(step, axis);
     }
   }
 
-  // A changed weight moves the surface by that share of the size at most.
+  // A changed weight moves the surface by that share of the size at most. The column that goes only
+  // loses its place: whoever removes some calls CloseUp in the end.
   bool RemoveKnot(double knot, double tolerance, double size) {
     const auto staysNear = [&](std::span<const double> before, std::span<const double> after) {
       for (size_t row = 0; row < Height(); ++row) {
@@ -97,7 +103,19 @@ class Columns {
       }
       return true;
     };
-    return ::RemoveKnot(curve, knot, 1, staysNear) == 1;
+    const Stretch around = StretchAround(knot);
+    BSpline piece = Copy(around);
+    if (::RemoveKnot(piece, knot, 1, staysNear) != 1) return false;
+    for (size_t i = 0; i < PointCount(piece); ++i)
+      std::copy_n(&piece.points[i * Width()], Width(),
+                  &curve.points[m_places[around.first + i] * Width()]);
+    m_places.erase(m_places.begin() + static_cast<ptrdiff_t>(around.end) - 1);
+    curve.knots.erase(std::ranges::lower_bound(curve.knots, knot));
+    return true;
+  }
+  void CloseUp() {
+    curve.points = Copy({0, Count()}).points;
+    std::iota(m_places.begin(), m_places.end(), 0);
   }
 
   // Of degree 1: the two columns at a double knot become their mean.
@@ -113,14 +131,37 @@ class Columns {
     }
     merged.knots.push_back(curve.knots.back());
     curve = std::move(merged);
+    m_places.resize(PointCount(curve));
   }
 
   BSpline curve;
 
  private:
+  struct Stretch {
+    size_t first = 0, end = 0;
+  };
+  // All columns that removing the knot can change, and their neighbours.
+  Stretch StretchAround(double knot) const {
+    const auto [from, to] = std::ranges::equal_range(curve.knots, knot);
+    const size_t first = static_cast<size_t>(from - curve.knots.begin());
+    const size_t last = static_cast<size_t>(to - curve.knots.begin());
+    const size_t order = static_cast<size_t>(curve.degree) + 1;
+    return {first - std::min(first, 2 * order), std::min(last + order, Count())};
+  }
+  BSpline Copy(Stretch stretch) const {
+    const auto knots = curve.knots.begin();
+    BSpline copy{curve.degree, curve.dimension, {}, {}};
+    copy.knots.assign(knots + static_cast<ptrdiff_t>(stretch.first),
+                      knots + static_cast<ptrdiff_t>(stretch.end) + curve.degree + 1);
+    copy.points.reserve((stretch.end - stretch.first) * Width());
+    for (size_t i = stretch.first; i < stretch.end; ++i)
+      copy.points.insert(copy.points.end(), Column(i).begin(), Column(i).end());
+    return copy;
+  }
+
   size_t Width() const { return static_cast<size_t>(curve.dimension); }
   std::span<const double> Column(size_t column) const {
-    return std::span(curve.points).subspan(column * Width(), Width());
+    return std::span(curve.points).subspan(m_places[column] * Width(), Width());
   }
   double WeightIn(std::span<const double> column, size_t row) const {
     return m_poleSize == kWeighted ? column[row * m_poleSize + kPlain] : 1;
@@ -131,6 +172,7 @@ class Columns {
   }
 
   size_t m_poleSize;
+  std::vector<size_t> m_places;  // where each column stands among the points
 };
 
 // --- Columns that lie on each other ---
@@ -148,6 +190,7 @@ void DropRepeatedColumns(Columns& columns, double tolerance, double size) {
   };
   for (size_t i = 1; i < columns.Count();)
     if (columns.Gap(i - 1, i) > tolerance || !drop(i)) ++i;
+  columns.CloseUp();
 }
 
 // So that the boundary has a tangent across it.

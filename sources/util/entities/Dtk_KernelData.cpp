@@ -57,8 +57,12 @@ std::optional<Dtk_KernelData::Field> Dtk_KernelData::Find(uint8_t key) const {
 void Dtk_KernelData::SetBytes(uint8_t key, std::span<const char> value) {
   if (const std::optional<Field> field = Find(key)) {
     if (field->length == value.size()) std::ranges::copy(value, &m_bytes[field->start]);
-    return;
+  } else {
+    AppendBytes(key, value);
   }
+}
+
+void Dtk_KernelData::AppendBytes(uint8_t key, std::span<const char> value) {
   size_t end = 0;  // of the complete fields
   while (const std::optional<Field> field = FieldAt(end)) end = field->start + field->length;
   std::vector<char> field{static_cast<char>(key), static_cast<char>(value.size())};
@@ -66,6 +70,14 @@ void Dtk_KernelData::SetBytes(uint8_t key, std::span<const char> value) {
   m_bytes.insert(m_bytes.begin() + static_cast<std::ptrdiff_t>(end), field.begin(), field.end());
   if (!std::exchange(m_index, {}).empty()) BuildFieldIndex();
 }
+
+void Dtk_KernelData::SetByteField(uint8_t key, char value) {
+  const std::optional<Field> field = Find(key);
+  if (!field) return AppendByteField(key, value);
+  if (field->length > 0) m_bytes[field->start] = value;
+}
+
+void Dtk_KernelData::AppendByteField(uint8_t key, char value) { AppendBytes(key, {&value, 1}); }
 
 void Dtk_KernelData::TransformCurvePoints(Dtk_Info& info, const Dtk_transfo& transform) {
   const Dtk_KernelData data(info);

@@ -42,6 +42,11 @@ class Dtk_KernelData {
     SetBytes(key, {reinterpret_cast<const char*>(&value), sizeof(T)});
   }
 
+  // The same for fields whose first byte is their value, however long they are. An empty one is
+  // left alone.
+  void SetByteField(uint8_t key, char value);
+  void AppendByteField(uint8_t key, char value);  // also when there is one already
+
   // Moves the end points that a trimmed curve had in the kernel.
   static void TransformCurvePoints(Dtk_Info& info, const Dtk_transfo& transform);
 
@@ -54,6 +59,7 @@ class Dtk_KernelData {
   std::optional<Field> FieldAt(size_t position) const;
   std::optional<Field> Find(uint8_t key) const;
   void SetBytes(uint8_t key, std::span<const char> value);
+  void AppendBytes(uint8_t key, std::span<const char> value);
 
   std::vector<char> m_bytes;
   std::vector<std::optional<Field>> m_index;  // by key; empty until it is built

@@ -120,11 +120,11 @@ void AmorceSrfGrid::MarkDegenerateSides() {
       Dtk_GetSurfaceDegenerateSides(*m_Problem.m_Surface, m_Problem.m_Tolerance,
                                     m_Problem.m_ExtensionMode)
           .degenerate;
-  for (AmorceSrfSample& sample : m_Rows.front()) sample.m_OnUSide |= sides[BoxSide::kUMin];
-  for (AmorceSrfSample& sample : m_Rows.back()) sample.m_OnUSide |= sides[BoxSide::kUMax];
+  for (AmorceSrfSample& sample : m_Rows.front()) sample.m_OnUSide |= sides[DomainSide::kUMin];
+  for (AmorceSrfSample& sample : m_Rows.back()) sample.m_OnUSide |= sides[DomainSide::kUMax];
   for (Row& row : m_Rows) {
-    row.front().m_OnVSide |= sides[BoxSide::kVMin];
-    row.back().m_OnVSide |= sides[BoxSide::kVMax];
+    row.front().m_OnVSide |= sides[DomainSide::kVMin];
+    row.back().m_OnVSide |= sides[DomainSide::kVMax];
   }
 }
 

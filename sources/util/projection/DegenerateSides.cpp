@@ -20,7 +20,7 @@ constexpr double kNoSlope = 1e-12;      // the sine of a cone's half-angle that 
 constexpr double kNoDerivative = 1e-6;  // a shorter one has no direction to compare
 constexpr double kParallelCosine = 0.999999;
 
-void Collapse(SurfaceSides& sides, BoxSide side) {
+void Collapse(SurfaceSides& sides, DomainSide side) {
   sides.collapsed.Set(side);
   sides.degenerate.Set(side);
 }
@@ -36,18 +36,18 @@ std::optional<double> ApexParameter(const Dtk_ConicalSurface& cone) {
 }
 
 // A box with the apex inside keeps the half on which v = 0 lies, or the radius is positive.
-BoxSide SideFacingApex(const Dtk_ConicalSurface& cone, const Dtk_Domain& box, double apex) {
-  if (box.vMin > apex - kSameV) return BoxSide::kVMin;
-  if (box.vMax < apex + kSameV) return BoxSide::kVMax;
+DomainSide SideFacingApex(const Dtk_ConicalSurface& cone, const Dtk_Domain& box, double apex) {
+  if (box.vMin > apex - kSameV) return DomainSide::kVMin;
+  if (box.vMax < apex + kSameV) return DomainSide::kVMax;
   const bool isBelow = std::abs(apex) < kSameV ? std::tan(cone.GetSemiAngle()) > 0 : apex < 0;
-  return isBelow ? BoxSide::kVMin : BoxSide::kVMax;
+  return isBelow ? DomainSide::kVMin : DomainSide::kVMax;
 }
 
 SurfaceSides ConeSides(const Dtk_ConicalSurface& cone, const Dtk_Domain& box) {
   SurfaceSides sides = Regular(box);
   if (const std::optional<double> apex = ApexParameter(cone)) {
-    const BoxSide side = SideFacingApex(cone, box, *apex);
-    (side == BoxSide::kVMin ? sides.box.vMin : sides.box.vMax) = *apex;
+    const DomainSide side = SideFacingApex(cone, box, *apex);
+    (side == DomainSide::kVMin ? sides.box.vMin : sides.box.vMax) = *apex;
     Collapse(sides, side);
   }
   return sides;
@@ -56,7 +56,7 @@ SurfaceSides ConeSides(const Dtk_ConicalSurface& cone, const Dtk_Domain& box) {
 SurfaceSides SphereSides(const Dtk_SphericalSurface& sphere, const Dtk_Domain& box,
                          double tolerance) {
   SurfaceSides sides = Regular(box);
-  for (const BoxSide side : {BoxSide::kVMin, BoxSide::kVMax})
+  for (const DomainSide side : {DomainSide::kVMin, DomainSide::kVMax})
     if (std::abs(sphere.GetRadius() * std::cos(ValueOn(box, side))) < tolerance)
       Collapse(sides, side);
   return sides;
@@ -67,15 +67,15 @@ SurfaceSides TorusSides(const Dtk_ToroidalSurface& torus, const Dtk_Domain& box,
   if (!isSphere && torus.GetMajorRadius() != torus.GetMinorRadius()) return Regular(box);
   const double pole = isSphere ? pi / 2 : pi;
   SurfaceSides sides = Regular(WithRange(box, Along::kV, {-pole, pole}));
-  Collapse(sides, BoxSide::kVMin);
-  Collapse(sides, BoxSide::kVMax);
+  Collapse(sides, DomainSide::kVMin);
+  Collapse(sides, DomainSide::kVMax);
   return sides;
 }
 
 SurfaceSides TurnedCurveSides(const Dtk_Surface& surface, const Dtk_Domain& box, double tolerance,
                               Dtk_Extension extension) {
   SurfaceSides sides = Regular(box);
-  for (const BoxSide side : {BoxSide::kUMin, BoxSide::kUMax}) {
+  for (const DomainSide side : {DomainSide::kUMin, DomainSide::kUMax}) {
     const auto front = surface.EvaluateDerivative(ValueOn(box, side), 0, 0, 0, extension);
     const auto back = surface.EvaluateDerivative(ValueOn(box, side), pi, 0, 0, extension);
     if (front && back && (*front - *back).Norm() < tolerance) Collapse(sides, side);
@@ -85,8 +85,8 @@ SurfaceSides TurnedCurveSides(const Dtk_Surface& surface, const Dtk_Domain& box,
 
 // --- All other kinds ---
 
-bool IsOnePoint(const Dtk_Surface& surface, const Dtk_Domain& box, BoxSide side, double tolerance,
-                Dtk_Extension extension) {
+bool IsOnePoint(const Dtk_Surface& surface, const Dtk_Domain& box, DomainSide side,
+                double tolerance, Dtk_Extension extension) {
   const auto pointAt = [&](double fraction) {
     const Dtk_2dVector place = PlaceOn(box, side, fraction);
     return surface.EvaluateDerivative(place.u, place.v, 0, 0, extension);
@@ -144,7 +144,7 @@ SurfaceSides Dtk_GetSampledDegenerateSides(const Dtk_Surface& surface, const Dtk
   const std::array<Dtk_2dVector, 4> corners{
       {{box.uMin, box.vMin}, {box.uMax, box.vMin}, {box.uMin, box.vMax}, {box.uMax, box.vMax}}};
   SurfaceSides sides = Regular(box);
-  for (const BoxSide side : kBoxSides) {
+  for (const DomainSide side : kDomainSides) {
     if (IsOnePoint(surface, box, side, tolerance, extension)) Collapse(sides, side);
     if (HasParallelDerivatives(surface, corners[static_cast<size_t>(side)], extension))
       sides.degenerate.Set(side);

@@ -9,10 +9,10 @@
 class Dtk_ConicalSurface;
 
 struct DegenerateSideFlags {
-  std::array<bool, 4> flags{};  // in the order of BoxSide
+  std::array<bool, 4> flags{};  // in the order of DomainSide
 
-  bool operator[](BoxSide side) const { return flags[static_cast<size_t>(side)]; }
-  void Set(BoxSide side) { flags[static_cast<size_t>(side)] = true; }
+  bool operator[](DomainSide side) const { return flags[static_cast<size_t>(side)]; }
+  void Set(DomainSide side) { flags[static_cast<size_t>(side)] = true; }
   bool Any(Along fixed) const { return (*this)[LowerSide(fixed)] || (*this)[UpperSide(fixed)]; }
   bool Any() const { return flags != std::array<bool, 4>{}; }
   bool operator==(const DegenerateSideFlags&) const = default;

@@ -120,7 +120,7 @@ bool Dtk_SNURBS_Projector::IsNearEnough() const {
 
 bool Dtk_SNURBS_Projector::IsAroundBox() const {
   constexpr double kMargin = 0.1;  // of the box, where it isn't closed
-  return std::ranges::all_of(kBoxSides, [&](BoxSide side) {
+  return std::ranges::all_of(kDomainSides, [&](DomainSide side) {
     const Along fixed = FixedOn(side);
     const double margin =
         m_surface.IsClosed(fixed) ? 0 : kMargin * RangeOf(m_sides.box, fixed).Length();
@@ -135,7 +135,7 @@ void Dtk_SNURBS_Projector::SnapToEdge() {
   const Dtk_Domain box = Domain();
   const Dtk_2dVector found = m_request.UV();
   Dtk_2dVector snapped = found;
-  for (const BoxSide side : kBoxSides)
+  for (const DomainSide side : kDomainSides)
     if (std::abs(Coordinate(found, FixedOn(side)) - ValueOn(box, side)) < kAtEdge)
       Coordinate(snapped, FixedOn(side)) = ValueOn(box, side);
   if (snapped.u == found.u && snapped.v == found.v) return;

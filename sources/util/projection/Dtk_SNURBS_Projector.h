@@ -126,7 +126,7 @@ class Dtk_SNURBS_Projector {
   bool Helix(const Dtk_NurbsSurface& net);
   bool RevolOnAxis(const Dtk_StandardRevolutionSurface& revolution);
   bool RevolWithLine(const Dtk_StandardRevolutionSurface& revolution);
-  bool OffsetDegenSide(BoxSide side);
+  bool OffsetDegenSide(DomainSide side);
   bool CluedOnDegen();
   double DegenerateValue(Along along, Dtk_2dVector place) const;
   bool ExtremeFarOffsetClued();

@@ -94,11 +94,11 @@ ProjectorSample Dtk_SNURBS_Projector::MakeSample(const Dtk_2dVector& place) cons
 void Dtk_SNURBS_Projector::FixOffsetPole(ProjectorSample& sample) const {
   constexpr double kJustInside = 0.001;  // of the box
   const Dtk_Domain& box = m_sides.box;
-  const auto side = std::ranges::find_if(kBoxSides, [&](BoxSide s) {
+  const auto side = std::ranges::find_if(kDomainSides, [&](DomainSide s) {
     return m_sides.degenerate[s] && Coordinate(sample.Place, FixedOn(s)) == ValueOn(box, s);
   });
   Dtk_dir normal;
-  if (side != kBoxSides.end()) {
+  if (side != kDomainSides.end()) {
     const Along fixed = FixedOn(*side);
     const auto leaving = [&](double end) {
       const ProjectorSample corner = EvaluateSample(PlaceOn(box, *side, end));

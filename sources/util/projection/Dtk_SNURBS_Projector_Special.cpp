@@ -61,7 +61,7 @@ std::optional<ProjectorStep> Dtk_SNURBS_Projector::Special() {
     if (RevolWithLine(*revolution)) return ProjectorStep::kRevolWithLine;
   }
   if (m_offset != 0 &&
-      std::ranges::any_of(kBoxSides, [&](BoxSide side) { return OffsetDegenSide(side); }))
+      std::ranges::any_of(kDomainSides, [&](DomainSide side) { return OffsetDegenSide(side); }))
     return ProjectorStep::kOffsetDegen;
   return std::nullopt;
 }
@@ -126,7 +126,7 @@ bool Dtk_SNURBS_Projector::RevolWithLine(const Dtk_StandardRevolutionSurface& re
 
 // --- Targets on poles ---
 
-bool Dtk_SNURBS_Projector::OffsetDegenSide(BoxSide side) {
+bool Dtk_SNURBS_Projector::OffsetDegenSide(DomainSide side) {
   if (!m_sides.degenerate[side]) return false;
   const ProjectorSample pole = MakeSample(PlaceOn(m_sides.box, side, 0));
   return pole.HasPoint && (pole.Point - m_request.m_Target).Norm() < m_request.m_Tolerance &&

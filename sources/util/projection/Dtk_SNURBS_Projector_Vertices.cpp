@@ -74,13 +74,14 @@ Dtk_NurbsCurvePtr GetBoundCurve(const Dtk_NurbsSurface& net) {
 bool Dtk_SNURBS_Projector::CloseVertex(const ProjectorGrid& grid, Outside outside) {
   constexpr double kFarthestFoot = 2;  // beyond the box, in its own widths
   // Newton can't leave a pole, and an offset's normal is least sure at the rim.
-  const auto skipped = [&](BoxSide side) -> size_t {
+  const auto skipped = [&](DomainSide side) -> size_t {
     return grid.Count(FixedOn(side)) > 2 && (m_sides.degenerate[side] || m_offset != 0) ? 1 : 0;
   };
   NearestStart start(m_request.m_Target);
-  for (size_t i = skipped(BoxSide::kUMin); i + skipped(BoxSide::kUMax) < grid.Count(Along::kU); ++i)
-    for (size_t j = skipped(BoxSide::kVMin); j + skipped(BoxSide::kVMax) < grid.Count(Along::kV);
-         ++j)
+  for (size_t i = skipped(DomainSide::kUMin);
+       i + skipped(DomainSide::kUMax) < grid.Count(Along::kU); ++i)
+    for (size_t j = skipped(DomainSide::kVMin);
+         j + skipped(DomainSide::kVMax) < grid.Count(Along::kV); ++j)
       start.Offer(grid.At(i, j));
   if (!start.IsFound() || !NewtonFrom(start.Place())) return false;
   const bool mustBeInside = outside == Outside::kRefused && m_offset != 0;
@@ -141,8 +142,8 @@ bool Dtk_SNURBS_Projector::QuickPeriodic() {
 
 bool Dtk_SNURBS_Projector::HugeDegen(const ProjectorGrid& grid) {
   const size_t rows = grid.Count(Along::kU);
-  if (!(m_sides.degenerate[BoxSide::kUMin] && IsCollapsedLine(grid, 1)) &&
-      !(m_sides.degenerate[BoxSide::kUMax] && IsCollapsedLine(grid, rows - 2)))
+  if (!(m_sides.degenerate[DomainSide::kUMin] && IsCollapsedLine(grid, 1)) &&
+      !(m_sides.degenerate[DomainSide::kUMax] && IsCollapsedLine(grid, rows - 2)))
     return false;
   const Dtk_pnt& target = m_request.m_Target;
   for (size_t row = 1; row < rows; ++row) {

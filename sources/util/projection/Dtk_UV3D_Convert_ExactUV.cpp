@@ -180,7 +180,7 @@ void Dtk_UV3D_Convert::FitToCone(UVSegment& segment) const {
   if (std::abs(end.x - start.x) > pi / 2)
     start.x = end.x = WithPositiveAngle(FootOf(first + (last - first) / 2, kParameters)).x;
 
-  for (const BoxSide side : {BoxSide::kVMin, BoxSide::kVMax}) {
+  for (const DomainSide side : {DomainSide::kVMin, DomainSide::kVMax}) {
     const double apex = ValueOn(m_Sides.box, side);
     if (!m_Sides.collapsed[side] || (start.y - apex) * (end.y - apex) > 0) continue;
     double& nearer = std::abs(end.y - apex) <= std::abs(start.y - apex) ? end.y : start.y;

@@ -37,25 +37,25 @@ int JudgeFailure(const Dtk_PointProjSurf2& foot, int status) {
 }
 
 // How far inside that side of the box the point lies.
-double DepthBehind(const Dtk_Domain& box, BoxSide side, const Dtk_pnt& uv) {
+double DepthBehind(const Dtk_Domain& box, DomainSide side, const Dtk_pnt& uv) {
   return Inwards(side) * (Coordinate(uv, FixedOn(side)) - ValueOn(box, side));
 }
 
 bool IsOutsideDomain(const Dtk_Surface& surface, const Dtk_Domain& box, const Dtk_pnt& uv,
                      double margin) {
-  return std::ranges::any_of(kBoxSides, [&](BoxSide side) {
+  return std::ranges::any_of(kDomainSides, [&](DomainSide side) {
     return !surface.IsClosed(FixedOn(side)) && DepthBehind(box, side, uv) < -margin;
   });
 }
 
-BoxSide NearerSide(const Dtk_Domain& box, Along fixed, const Dtk_pnt& uv) {
-  const auto distance = [&](BoxSide side) { return std::abs(DepthBehind(box, side, uv)); };
+DomainSide NearerSide(const Dtk_Domain& box, Along fixed, const Dtk_pnt& uv) {
+  const auto distance = [&](DomainSide side) { return std::abs(DepthBehind(box, side, uv)); };
   return distance(UpperSide(fixed)) < distance(LowerSide(fixed)) ? UpperSide(fixed)
                                                                  : LowerSide(fixed);
 }
 
 // The point that a collapsed side is. An offset has none there, but next to it.
-Dtk_Result<Dtk_dir> PoleOf(const Dtk_Surface& surface, const Dtk_Domain& box, BoxSide side,
+Dtk_Result<Dtk_dir> PoleOf(const Dtk_Surface& surface, const Dtk_Domain& box, DomainSide side,
                            Dtk_Extension extension) {
   constexpr double kJustInside = 1e-6;
   Dtk_2dVector corner = PlaceOn(box, side, Inwards(side) > 0 ? 0 : 1);
@@ -130,7 +130,7 @@ int Dtk_UV3D_Convert::Compute2DFrom3DAt(CU3_P& sample, const Search& search,
 }
 
 void Dtk_UV3D_Convert::PlaceOnCollapsedSide(CU3_P& sample) const {
-  for (const BoxSide side : kBoxSides) {
+  for (const DomainSide side : kDomainSides) {
     if (!m_Sides.collapsed[side] || DepthBehind(m_Sides.box, side, sample.Point2D) > 0) continue;
     sample.SetFree(Across(FixedOn(side)));
     sample.Point2D = AsPoint(PlaceOn(m_Sides.box, side, 0.5));
@@ -161,7 +161,7 @@ void Dtk_UV3D_Convert::MarkAtCollapsedSides(CU3_P& sample, const Search& search)
   constexpr double kSnap = 0.001;  // of the box
   const Dtk_Domain& box = m_Sides.box;
   for (const Along fixed : kBothDirections) {
-    const BoxSide side = NearerSide(box, fixed, sample.Point2D);
+    const DomainSide side = NearerSide(box, fixed, sample.Point2D);
     if (!m_Sides.collapsed[side]) continue;
     const Dtk_Result<Dtk_dir> pole = PoleOf(m_Surface, box, side, search.extension);
     if (!pole || !((sample.Point3D - Dtk_pnt(*pole)).Norm() < m_Options.tolerance)) continue;
@@ -292,7 +292,7 @@ void Dtk_UV3D_Convert::ClampPointsInDomain() {
 void Dtk_UV3D_Convert::ClampPointInDomain(CU3_P& sample) const {
   Dtk_pnt uv = sample.Point2D;
   Dtk_dir tangent = sample.Tang2D.value_or(Dtk_dir());
-  for (const BoxSide side : kBoxSides) {
+  for (const DomainSide side : kDomainSides) {
     const Along fixed = FixedOn(side);
     if (m_Surface.IsClosed(fixed) || DepthBehind(m_Sides.box, side, uv) >= 0) continue;
     Coordinate(uv, fixed) = ValueOn(m_Sides.box, side);

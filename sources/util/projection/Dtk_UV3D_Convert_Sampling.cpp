@@ -113,7 +113,7 @@ int Dtk_UV3D_Convert::SampleCurve(CurveSpace space, const Dtk_Curve& curve) {
 int Dtk_UV3D_Convert::SampleCurve2D(const Dtk_Curve& curve) {
   constexpr double kJustInside = 1e-10;
   if (const int status = SampleCurve(CurveSpace::kUV, curve)) return status;
-  for (const BoxSide side : kBoxSides) {
+  for (const DomainSide side : kDomainSides) {
     for (CU3_P* end : {&m_Points.front(), &m_Points.back()}) {
       double& value = Coordinate(end->Point2D, FixedOn(side));
       if (!m_Sides.collapsed[side] || value != ValueOn(m_Sides.box, side)) continue;

@@ -54,28 +54,28 @@ inline std::vector<double> EvenValues(const Dtk_Range& range, size_t count) {
   return values;
 }
 
-enum class BoxSide { kUMin, kUMax, kVMin, kVMax };
-inline constexpr std::array kBoxSides{BoxSide::kUMin, BoxSide::kUMax, BoxSide::kVMin,
-                                      BoxSide::kVMax};
+enum class DomainSide { kUMin, kUMax, kVMin, kVMax };
+inline constexpr std::array kDomainSides{DomainSide::kUMin, DomainSide::kUMax, DomainSide::kVMin,
+                                         DomainSide::kVMax};
 
 // The parameter that is constant on the side.
-constexpr Along FixedOn(BoxSide side) {
-  return side == BoxSide::kUMin || side == BoxSide::kUMax ? Along::kU : Along::kV;
+constexpr Along FixedOn(DomainSide side) {
+  return side == DomainSide::kUMin || side == DomainSide::kUMax ? Along::kU : Along::kV;
 }
-constexpr BoxSide LowerSide(Along fixed) {
-  return fixed == Along::kU ? BoxSide::kUMin : BoxSide::kVMin;
+constexpr DomainSide LowerSide(Along fixed) {
+  return fixed == Along::kU ? DomainSide::kUMin : DomainSide::kVMin;
 }
-constexpr BoxSide UpperSide(Along fixed) {
-  return fixed == Along::kU ? BoxSide::kUMax : BoxSide::kVMax;
+constexpr DomainSide UpperSide(Along fixed) {
+  return fixed == Along::kU ? DomainSide::kUMax : DomainSide::kVMax;
 }
 // 1 where the parameter grows into the box, -1 where it falls.
-constexpr double Inwards(BoxSide side) { return side == LowerSide(FixedOn(side)) ? 1 : -1; }
-constexpr double ValueOn(const Dtk_Domain& box, BoxSide side) {
+constexpr double Inwards(DomainSide side) { return side == LowerSide(FixedOn(side)) ? 1 : -1; }
+constexpr double ValueOn(const Dtk_Domain& box, DomainSide side) {
   const Dtk_Range range = RangeOf(box, FixedOn(side));
   return Inwards(side) > 0 ? range.start : range.end;
 }
 // A place on the side, so far along it.
-inline Dtk_2dVector PlaceOn(const Dtk_Domain& box, BoxSide side, double fraction) {
+inline Dtk_2dVector PlaceOn(const Dtk_Domain& box, DomainSide side, double fraction) {
   const Along fixed = FixedOn(side);
   return PlaceAt(fixed, ValueOn(box, side), ValueAt(RangeOf(box, Across(fixed)), fraction));
 }

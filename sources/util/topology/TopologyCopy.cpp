@@ -16,6 +16,7 @@ Dtk_VertexPtr CopyVertex(const Dtk_BodyPtr& target, const Dtk_Vertex& vertex) {
   const Dtk_VertexPtr copy = Dtk_Vertex::Create(target);
   copy->SetPoint(vertex.GetPoint());
   copy->SetInfo(vertex.GetInfo());
+  if (const Dtk_Result<double> tolerance = vertex.GetTolerance()) copy->SetTolerance(*tolerance);
   return copy;
 }
 

@@ -113,6 +113,42 @@ TEST(Line, AHelixOfSeveralTurnsFindsItsOwnPoints) {
   }
 }
 
+TEST(Line, DistancesAndLengthsCountFromTheNearerEnd) {
+  const CDtk3d_Line line({0, 2, 0}, kX);
+  EXPECT_EQ(line.DistanceToPoint({7, 5, 4}), 5);
+  EXPECT_EQ(line.ParamAtDistance(3, -2), 1);
+  EXPECT_EQ(line.ParamAtDistance(-kUnbounded, 2), -kUnbounded + 2);
+  const auto flat = CDtk2d_Line::Through({1, 1}, {4, 5});
+  EXPECT_EQ(flat->LengthTo(2, 0.01), 2);
+  EXPECT_TRUE(flat->IsOnLine({7, 9}, 1e-9));
+}
+
+TEST(PlaneCurves, OneCarrierMayHaveOtherEndsAndLieAPeriodAway) {
+  CDtk2d_Line line({1, 1}, Dtk_2ddir(3, 4));
+  CDtk2d_Circle circle(2, {1, 1});
+  for (CDtk2d_Curve* curve :
+       {static_cast<CDtk2d_Curve*>(&line), static_cast<CDtk2d_Curve*>(&circle)})
+    curve->SetPeriods(kPeriodInU);
+  const Dtk_2dpnt further{1 + kTwoPi, 1};
+  const auto same = [](const CDtk2d_Curve& a, const CDtk2d_Curve& b) {
+    return a.IsSameGeometry(b, 1e-6);
+  };
+  EXPECT_TRUE(same(line, CDtk2d_Line({4, 5}, Dtk_2ddir(3, 4))));
+  EXPECT_TRUE(same(line, CDtk2d_Line(further, Dtk_2ddir(3, 4))));
+  EXPECT_FALSE(same(line, CDtk2d_Line({4, 5}, Dtk_2ddir(-3, -4))));
+  EXPECT_FALSE(same(line, CDtk2d_Line({4, 5.1}, Dtk_2ddir(3, 4))));
+  EXPECT_FALSE(same(line, line.OffsetCopy(0.1)));
+  EXPECT_FALSE(same(line, circle));
+
+  EXPECT_TRUE(same(circle, Over(CDtk2d_Circle(2, further, {0, 1}, {-1, 0}), 1, 2)));
+  EXPECT_FALSE(same(circle, CDtk2d_Circle(2, {1, 1}, {1, 0}, {0, -1})));
+  EXPECT_FALSE(same(circle, CDtk2d_Circle(2, {1, 1 + kTwoPi})));
+  EXPECT_NEAR(circle.DistanceToPoint({4 + kTwoPi, 5}), 3, 1e-12);
+  EXPECT_NEAR(circle.DistanceToPoint({1, 1}), -2, 1e-12);
+  EXPECT_TRUE(same(circle.Offsetted(0.5).value(), CDtk2d_Circle(1.5, {1, 1})));
+  EXPECT_FALSE(circle.Offsetted(2));
+}
+
 // Conics
 
 TEST(Circle, ArcsRunAboutTheirNormals) {

@@ -81,6 +81,36 @@ TEST(Sampling, MeasuresOverTheSeamAndAlongTheEndTangents) {
   EXPECT_NEAR(endless.ParamAtLength(0, std::sqrt(5) / 2 + std::asinh(2) / 4, 1e-5), 1, 1e-3);
 }
 
+// One chord is enough for it, but its second half is three times as fast.
+TEST(Sampling, MeasuresAStraightCurveOfUnevenSpeed) {
+  const auto curve = CDtk3d_CNurbs::Make(
+      {.order = 2, .poles = {{0, 0, 0}, {3, 0, 0}, {12, 0, 0}}, .knots = {0, 0, 0.5, 1, 1}});
+  EXPECT_NEAR(curve->PointAt(curve->ParamAtLength(0, 2, 0.01)).x, 2, 0.01);
+  EXPECT_NEAR(curve->PointAt(curve->ParamAtLength(1, -3, 0.01)).x, 9, 0.01);
+  EXPECT_NEAR(curve->GetMidPoint().x, 6, 0.01);
+  for (const double length : {1.5, 9.0}) {
+    EXPECT_NEAR(curve->ExtendedByLength(length)->EndPoint().x, 12 + length, 0.02);
+    EXPECT_NEAR(curve->Extend(length, 0)->StartPoint().x, -length, 0.02);
+  }
+}
+
+// Where the range leaves the knots, which run from 0 to 1 here, the curve goes on straight.
+TEST(Sampling, TheStraightEndsTakeOneChordEach) {
+  const auto quarter = QuarterCircle<CDtk3d_CNurbs>();
+  const auto [points, params] = quarter.Discretize(-1, 3, 0.01);
+  ASSERT_GT(params.size(), 4u);
+  EXPECT_EQ(params[0], -1);
+  EXPECT_EQ(params[1], 0);
+  EXPECT_EQ(params[params.size() - 2], 1);
+  EXPECT_EQ(params.back(), 3);
+  EXPECT_NEAR(Distance(points.back(), points[points.size() - 2]), 2 * std::sqrt(2), 1e-9);
+
+  const auto hardlyBeyond = quarter.Discretize(-1e-4, 1 + 1e-4, 0.01);
+  EXPECT_EQ(hardlyBeyond.params.front(), 0);
+  EXPECT_EQ(hardlyBeyond.params.back(), 1 + 1e-4);
+  EXPECT_LT(hardlyBeyond.params[hardlyBeyond.params.size() - 2], 1);
+}
+
 TEST(Sampling, InThePlaneAtStepsOfOneLength) {
   const CDtk2d_Circle circle(10, {});
   const CDtk2d_Samples steps = circle.DiscretizeByLength(0, 1.04, 1, 1e-3, kSmallestStepPart);

@@ -52,6 +52,15 @@ TEST(NodeCurve, IsSound) {
   }
 }
 
+TEST(NodeCurve, ASpansBezierPolesLieAlongItsTangents) {
+  const auto flat =
+      CDtk2d_Hermite::Make(Points{{0, 0}, {3, 0}}, std::vector<Dtk_2ddir>{{1, 0}, {0, 1}});
+  const std::array<Dtk_2dpnt, 4> poles = flat->GetSpanBezier(0);
+  EXPECT_EQ(poles[1], (Dtk_2dpnt{1, 0}));
+  EXPECT_EQ(poles[2], (Dtk_2dpnt{3, -0.3})) << "across the chord a leg is a tenth of it";
+  EXPECT_EQ(poles[3], (Dtk_2dpnt{3, 0}));
+}
+
 TEST(NodeCurve, ASegmentIsExactInEveryForm) {
   const auto line = CDtk2d_Line::Through({1, 2}, {4, 6});
   const auto equation = [&](Dtk_2dpnt p) { return line->SignedDistance(p); };

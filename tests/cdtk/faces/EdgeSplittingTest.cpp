@@ -10,8 +10,7 @@
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "tests/cdtk/surfaces/Patches.h"
-#include "tests/cdtk/topology/FirstFault.h"
-#include "tests/cdtk/topology/SolidBuilder.h"
+#include "tests/cdtk/topology/SolidTable.h"
 
 namespace {
 
@@ -64,6 +63,24 @@ TEST_F(EdgeSplitting, BodiesStayWholeWhenEveryEdgeIsCutInEveryWay) {
   // Block, cylinder, frustum and discs. The area inside a spline is only sampled.
   EXPECT_NEAR(AreaInUV(), 2200 + (250 + 54 + 42) * cdtk::kPi, 0.1);
   EXPECT_TRUE(ellipse->IsClosed());  // the caller's
+}
+
+// In space both sides of a seam are one curve.
+TEST_F(EdgeSplitting, ProjectedPiecesStayOnTheirSideOfASeam) {
+  for (const SolidRow& row : SolidTable()) {
+    SCOPED_TRACE(row.name);
+    SolidBuilder body;
+    row.BuildIn(body);
+    std::vector<CDtkTopo_Edge*> edges;
+    for (CDtkTopo_Edge& edge : body.solid.Edges()) {
+      if (edge.Curve()) edges.push_back(&edge);
+    }
+    for (CDtkTopo_Edge* edge : edges) {
+      const double t = std::lerp(edge->Curve()->Start(), edge->Curve()->End(), 0.3);
+      EXPECT_TRUE(SplitAtParameter(*edge, t, 1e-4, NearPoles::kProjectAnew));
+    }
+    EXPECT_EQ(FaultBeside(body.solid, row.volume), "");
+  }
 }
 
 TEST_F(EdgeSplitting, ThePCurveIsCutWhereTheCurveIsWhateverItsSpeed) {

@@ -7,8 +7,7 @@
 #include "cdtk/faces/PointInFace.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
-#include "tests/cdtk/topology/FirstFault.h"
-#include "tests/cdtk/topology/SolidBuilder.h"
+#include "tests/cdtk/topology/SolidTable.h"
 
 namespace {
 
@@ -19,8 +18,11 @@ CDtkTopo_Face& HoledSquare(SolidBuilder& body) {
 }
 
 void MakeFreeForm(const CDtkTopo_Face& face) {
-  for (CDtkTopo_CoEdge* coedge : face.CoEdges())
-    coedge->SetPCurve(CDtk2d_CNurbs::FromCurve(*coedge->PCurve()));
+  for (CDtkTopo_CoEdge* coedge : face.CoEdges()) {
+    auto spline = CDtk2d_CNurbs::FromCurve(*coedge->PCurve());
+    spline->SetPeriods(coedge->PCurve()->Periods());
+    coedge->SetPCurve(std::move(spline));
+  }
 }
 
 // Of the segments inside the face, in (u, v).
@@ -113,6 +115,73 @@ TEST(FaceSection, RandomCutsAgreeWithTheirPoints) {
     }
     SplitAllGroups(section, true);
     ASSERT_EQ(FirstFault(body.solid), "");
+  }
+}
+
+// Across seams and through poles, too.
+TEST(FaceSection, FacesOfEveryKindAreCutAnywhere) {
+  std::mt19937 random(11);
+  for (const SolidRow& row : SolidTable()) {
+    SCOPED_TRACE(row.name);
+    SolidBuilder body;
+    row.BuildIn(body);
+    for (CDtkTopo_Face& face : body.solid.Faces()) {
+      if (face.Surface()->Kind() == CDtk3d_Kind::kPlan) continue;
+      for (const bool freeForm : {false, true}) {
+        if (freeForm) MakeFreeForm(face);
+        const CDtk2d_Box box = face.GetUVBox();
+        const auto anyPoint = [&] {
+          Dtk_2dpnt uv;
+          for (const Along along : kBothDirections) {
+            const CDtk3d_ParamRange& range = face.Surface()->Range(along);
+            const double share = std::uniform_real_distribution(-0.2, 1.2)(random);
+            const double value = std::lerp(cdtk::Coordinate(box.min, along),
+                                           cdtk::Coordinate(box.max, along), share);
+            cdtk::Coordinate(uv, along) = range.HasPointBoundary()
+                                              ? std::clamp(value, range.boundMin, range.boundMax)
+                                              : value;
+          }
+          return uv;
+        };
+        const auto cut = CDtk2d_Line::Through(anyPoint(), anyPoint());
+        CDtkTopo_FaceSection section(face, *cut, 1e-4);
+        for (const CDtkTopo_SectionSegment& segment : section.Segments()) {
+          const double from = section.Points()[segment.from].onCut;
+          const double to = section.Points()[segment.to].onCut;
+          for (const double share : {0.13, 0.5, 0.9}) {
+            const Dtk_2dpnt uv = cut->PointAt(std::lerp(from, to, share));
+            EXPECT_EQ(segment.inside, ClassifyPoint(face, uv, 1e-7).place != PointPlace::kOutside)
+                << cut->StartPoint() << cut->EndPoint() << uv;
+          }
+        }
+        SplitAllGroups(section, true);
+      }
+    }
+    EXPECT_EQ(FaultBeside(body.solid, row.volume), "");
+  }
+}
+
+// The line runs beside a tangent of the rim.
+TEST(FaceSection, ALineThatGrazesASplineMeetsItOnceOrNotAtAll) {
+  SolidBuilder body;
+  body.Extrude(*solid_table::ClosedSpline([](const auto& p) { return Dtk_pnt(p.x, p.y, 0); }), 1);
+  CDtkTopo_Face& lid = *body.solid.GetLastFace();
+  const CDtk2d_Curve& pcurve = *lid.CoEdges()[0]->PCurve();
+  const CDtk3d_Curve& rim = *lid.CoEdges()[0]->Curve();
+  for (int i = 0; i < 30; ++i) {
+    const double t = std::lerp(pcurve.Start(), pcurve.End(), (i + 0.5) / 30);
+    const Dtk_2ddir along = pcurve.TangentAt(t).Normalized();
+    for (const double beside : {-0.01, -0.003, -0.0003, 0.0003, 0.003, 0.01}) {
+      const Dtk_2dpnt middle = pcurve.PointAt(t) + beside * along.Normal();
+      const CDtkTopo_FaceSection section(
+          lid, *CDtk2d_Line::Through(middle - 20 * along, middle + 20 * along), 1e-4);
+      EXPECT_LE(section.Points().size(), 2u + 6u) << t << " " << beside;
+      for (const CDtkTopo_SectionPoint& point : section.Points()) {
+        if (!point.coedge) continue;
+        EXPECT_LT(cdtk::Distance(rim.PointAt(rim.ParamOfPoint(point.point)), point.point), 1e-4)
+            << t << " " << beside;
+      }
+    }
   }
 }
 

@@ -55,6 +55,26 @@ TEST(NaturalBoundary, SeamsShareEdgesAndPolesVertices) {
   }
 }
 
+TEST(NaturalBoundary, EveryOrderOfLinesHasAllFourSides) {
+  const auto patch = WavyPatch(5, 0.3);
+  const auto middles = [&](BoxLines order) {
+    std::vector<Dtk_2dpnt> points;
+    for (const auto& line : CDtkTopo_MakeParamBoxLines(*patch, order))
+      points.push_back(line->StartPoint().ScaleAbout(line->EndPoint(), 0.5));
+    return points;
+  };
+  const auto rises = [](const auto& line) {
+    const Dtk_2ddir way = line->EndPoint() - line->StartPoint();
+    return way.x + way.y > 0;
+  };
+  for (const BoxLines order : {BoxLines::kAwayFromBottom, BoxLines::kFromTop,
+                               BoxLines::kRisingFromLeft, BoxLines::kRisingFromBottom}) {
+    EXPECT_TRUE(std::ranges::is_permutation(middles(order), middles(BoxLines::kCounterClockwise)));
+    EXPECT_EQ(std::ranges::all_of(CDtkTopo_MakeParamBoxLines(*patch, order), rises),
+              order >= BoxLines::kRisingFromLeft);
+  }
+}
+
 TEST(NaturalBoundary, NeedsASolidAndEnds) {
   SolidBuilder body;
   CDtkTopo_Face loose(body.model, NurbsBall(1));

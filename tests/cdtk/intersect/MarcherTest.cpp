@@ -34,6 +34,11 @@ TEST(Marcher, TracesTheBranchThroughAPoint) {
   }
 }
 
+TEST(Marcher, PassesAPoleClosely) {
+  const Shape ball = Sphere(2, At()), plane = Plane(At({0, 0.1, 0}, {0, 1, 0.02}));
+  ExpectOnBoth(General(ball, plane).TraceFromPoint(kPosition.FromLocal({2, 0.1, 0})), ball, plane);
+}
+
 TEST(Marcher, ClosesALoopAlongTheProductOfTheNormals) {
   const Shape bowl = Graph(Quadric{.xx = 1, .yy = 1}.Patch());
   const Segments segments = March(bowl, Level(0.25), {0.3, 0.41, 0.26});

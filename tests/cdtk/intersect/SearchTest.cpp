@@ -135,6 +135,32 @@ TEST(Search, TriesAgainWhereTheGridsAreTooCoarse) {
   ExpectWhole(first, second);
 }
 
+TEST(Search, GoesOnWhereSeedsMislead) {
+  const auto at = [](const Dtk_pnt& origin, const Dtk_dir& z) { return CDtk3d_Axis3(origin, z); };
+  const struct {
+    const char* where;
+    Shape inner, outer;
+  } rows[] = {
+      {"to another part of a loop",
+       Torus(3.6799, 1.1571, at({2.1209, 5.1202, 0.9313}, {0.6964, -0.1678, -0.6978})),
+       Torus(3.5881, 1.082, at({1.7524, 5.4561, 0.2893}, {0.3187, 0.5454, -0.7752}))},
+      {"over a seam and back",
+       Torus(3.4943, 1.1609, at({5.2342, 2.0575, -0.7557}, {0.5522, 0.723, 0.4153})),
+       Torus(3.0041, 1.4236, at({2.6155, 2.6165, 0.9347}, {0.2483, 0.9483, -0.1975}))},
+      {"over a pole",
+       Torus(3.9202, 1.2619, at({5.2232, 4.0423, 0.405}, {-0.1241, -0.5309, -0.8383})),
+       Sphere(2.2999, at({3.4769, 3.3361, -0.5179}, {-0.0964, -0.261, 0.9605}))},
+      {"close by a pole", Sphere(1.9603, at({3.7147, 2.0239, 0.1472}, {0.4385, 0.6678, -0.6015})),
+       Torus(3.8457, 1.849, at({4.5722, 1.5127, -0.5814}, {0.1353, -0.9301, 0.3416}))},
+  };
+  for (const auto& [where, inner, outer] : rows) {
+    SCOPED_TRACE(where);
+    const Results results = General(inner, outer).Search();
+    ExpectOnBoth(results, inner, outer);
+    ExpectNothingMissing(results, inner, outer);
+  }
+}
+
 TEST(Search, CutsABranchAtASeamThatItsSeedsDontReach) {
   ExpectWhole(Torus(3, 1, {{2.248642, 4.470649, -0.595559}, {-0.655663, -0.754914, 0.014522}}),
               Torus(3.275844, 1.366096,
@@ -176,6 +202,40 @@ TEST(Search, ABranchAlongZeroIsNoSeamWhenTheRangeStartsElsewhere) {
   EXPECT_NEAR(pair.ParamsBetween({{{0.8, 0}, {}}}, {{{-0.6, 0}, {}}}, 0.5)[0].x, -0.9, kExact);
 }
 
+TEST(Search, ABorderPointMayHoldTheOtherParameterAtASecondTry) {
+  const Shape bowl = Graph(Quadric{.xx = 1, .yy = 1}.Patch()), plane = Level(0.25);
+  const SearchPair pair({.surfaces = {bowl.surface.get(), plane.surface.get()}});
+  ASSERT_TRUE(pair.InPlaneFrame());
+  const Point start{.uv = {{{0.6, 0.1}, {}}}};  // the circle of radius 0.5 doesn't reach x = 0.6
+  EXPECT_FALSE(pair.SolveBoundaryPoint(start, {0, kU}));
+  const auto point = pair.SolveBoundaryPoint(start, {0, kU}, 2);
+  ASSERT_TRUE(point);
+  EXPECT_NEAR(point->point.x, std::sqrt(0.24), kExact);
+  EXPECT_NEAR(point->uv[0].y, 0.1, kExact);
+}
+
+TEST(Search, NoPointIsSolvedBeyondTheBorderOfAPatch) {
+  const Shape level = Graph(Quadric{}.Patch());  // |x| <= 1
+  for (const double reach : {0.95, 1.05}) {
+    const Shape pin = Cylinder(0.5, CDtk3d_Axis3({reach - 0.5, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+    const SearchPair pair({.surfaces = {level.surface.get(), pin.surface.get()}});
+    const auto point = pair.SolveBoundaryPoint({.uv = {{{0.97, 0}, {0, 0.01}}}}, {1, kU});
+    EXPECT_EQ(point.has_value(), reach < 1);
+  }
+}
+
+TEST(Search, AnEndBeyondABorderIsPutOnIt) {
+  const Shape tube = Cylinder(1, CDtk3d_Axis3({}, {1, 0, 0}, {0, 1, 0}), 1);
+  const CDtk3d_Plan plane(CDtk3d_Axis3({}, {1, 0, 0}, {0, 0, 1}));
+  const SearchPair pair({.surfaces = {tube.surface.get(), &plane}});
+  Chain chain;
+  for (const double v : {0.8, 0.9, 1.03})
+    chain.points.push_back(pair.RefinePoint({.uv = {{{0, v}, {}}}}).value());
+  AddBoundaryPoints(pair, chain);
+  EXPECT_EQ(chain.points.size(), 3u);
+  EXPECT_EQ(chain.points.back().uv[0].y, 1);
+}
+
 TEST(Search, EachSeedIsChainedOnceHoweverShort) {
   const Shape saddle = Graph(Quadric{.xy = 1}.Patch()), plane = Level(0);
   const SearchPair pair({.surfaces = {saddle.surface.get(), plane.surface.get()}});
@@ -210,7 +270,7 @@ TEST(Search, StrayChordsAndLooseEndsAreFlaws) {
   flaws.Add({{at(0.5, 0), at(0.48, 0.14)}, {}});
   EXPECT_EQ(flaws.Total(), 2u);
   flaws.Add({{at(0.48, 0.14), at(-0.5, 0), at(0.5, 0)}, {}});
-  EXPECT_EQ(flaws.Total(), 2u);  // the ends meet now, but both new chords cut across
+  EXPECT_EQ(flaws.Total(), 3u);  // the ends meet now, but both new chords cut across, and turn back
 }
 
 TEST(Search, ACurveBesideTheIntersectionComesBackOnIt) {

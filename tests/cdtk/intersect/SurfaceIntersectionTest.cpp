@@ -73,6 +73,7 @@ TEST(SurfaceIntersection, AClosedResultEndsFarFromTheReference) {
     const CDtkIntSf_Intersection found(request);
     EXPECT_GT(cdtk::Distance(found.Results()[0].curve->StartPoint(), reference), 2.5);
     EXPECT_NEAR(Length(found.Results()), Length(plain.Results()), 0.01);
+    EXPECT_EQ(found.Results()[0].pcurves[0]->Periods(), a.surface->GetPeriods());
     ExpectOnBoth(found.Results(), a, b);
   }
 }

@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/curves/CDtk3d_Line.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Cone.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Cylinder.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
+#include "cdtk/surfaces/swept/CDtk3d_SExtrud.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRevol.h"
 #include "tests/cdtk/surfaces/Patches.h"
 
 namespace {
@@ -32,6 +37,20 @@ TEST(SurfaceCurvature, DoesNotDependOnTheSpeedOfTheParameters) {
     EXPECT_NEAR(patch->GetIsoCurvature({}, kV).curvature, -0.04, 1e-9);
     EXPECT_NEAR(patch->GetNormalCurvature({}, {1, 1, 0}).curvature, 0.005, 1e-9);
     EXPECT_NEAR(patch->GetParamAspectRatio({}), inX / inY, 1e-3 * inX / inY);
+  }
+}
+
+TEST(SurfaceCurvature, AStepInUIsSoMuchLongerThanOneInV) {
+  CDtk3d_Torus torus(3, 10, kWorld);
+  torus.SetOffset(-1);
+  const CDtk3d_SExtrud extruded(CDtk3d_Circle(4, {}, {1, 0, 0}, {0, 1, 0}), Dtk_dir(0, 0, 9));
+  const CDtk3d_SRevol turned(*CDtk3d_Line::Through({3, 0, 0}, {3, 0, 9}), {{}, {0, 0, 1}});
+  for (const CDtk3d_Surf* surface :
+       {static_cast<const CDtk3d_Surf*>(&torus), static_cast<const CDtk3d_Surf*>(&extruded),
+        static_cast<const CDtk3d_Surf*>(&turned)}) {
+    const Dtk_2dpnt uv{0.7, 1.2};
+    const CDtk3d_SurfPoint at = surface->EvaluateD1(uv).value();
+    EXPECT_NEAR(surface->GetParamAspectRatio(uv), at.Du.Norm() / at.Dv.Norm(), 1e-5);
   }
 }
 
@@ -74,6 +93,12 @@ TEST(SingularPoints, ApexAndPolesAreFoundAndOffsetsThatCollapse) {
   EXPECT_EQ(sphere.GetRevolutionAxis()->length, 3);
 
   CDtk3d_Cylinder cylinder(3, kWorld);
+  cylinder.SetRange(kV, 2, 7);
+  const CDtk3d_SRevol turned(*CDtk3d_Line::Through({3, 0, 2}, {5, 0, 7}), {{}, {0, 0, 1}});
+  for (const auto& axis : {cylinder.GetRevolutionAxis(), turned.GetRevolutionAxis()}) {
+    EXPECT_EQ(axis->axis.point, (Dtk_pnt{0, 0, 2}));
+    EXPECT_NEAR(axis->length, 5, 1e-12);
+  }
   cylinder.SetOffset(-1);
   EXPECT_TRUE(cylinder.IsOffsetDegenerate(-2));
   EXPECT_FALSE(cylinder.IsOffsetDegenerate(-1.9));

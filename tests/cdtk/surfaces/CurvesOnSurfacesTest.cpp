@@ -240,4 +240,16 @@ TEST(CurvesOnSurfaces, CurvesThatAreFarAwayOrEndlessHaveNoPCurve) {
   EXPECT_FALSE(patch->ProjectCurve(CDtk3d_Line({}, {1, 0, 0}), 0.01, 1e-7));
 }
 
+// A cone's v is its height, so that the ray runs faster than its pcurve.
+TEST(CurvesOnSurfaces, ARayStaysOneWhereTheSurfaceIsStraight) {
+  const CDtk3d_Cone cone(kPi / 3, kWorld);
+  CDtk2d_Line ray({1, 0}, {0, 1});
+  ray.SetRange(3, kUnbounded);
+  const auto image = cone.Make3dCurve(ray, 0.01);
+  ASSERT_TRUE(image);
+  EXPECT_LT(Distance(image->StartPoint(), cone.PointAt({1, 3})), 1e-9);
+  EXPECT_EQ(image->End(), kUnbounded);
+  EXPECT_FALSE(cone.Make3dCurve(CDtk2d_Line({0, 3}, {1, 0}), 0.01)) << "it would wind for ever";
+}
+
 }  // namespace

@@ -216,6 +216,38 @@ inline void ExpectMoves(const SurfaceRow& row, const std::vector<Motion>& motion
   }
 }
 
+// Scaling takes each (u, v) to the one that GetParamScaleFactors says, a mirror to that of
+// GetReverseParamMap.
+inline void ExpectParametersFollow(const SurfaceRow& row) {
+  const auto original = row.make();
+  const auto expect = [&](const auto& move, const auto& follow) {
+    const auto moved = row.make();
+    move(*moved);
+    for (const Dtk_2dpnt& uv : Places(*original)) {
+      CDtk3d_Axis1 image(original->PointAt(uv), {0, 0, 1});
+      move(image);
+      EXPECT_LT(Distance(moved->PointAt(follow(uv)), image.origin), 1e-6) << uv;
+    }
+  };
+  for (const double factor : {2.5, -2.0}) {
+    SCOPED_TRACE(factor);
+    const Dtk_2ddir factors = original->GetParamScaleFactors(factor).value_or(Dtk_2ddir(1, 1));
+    expect(
+        [&](CDtk3d_Abs& shape) {
+          shape.Scale({1, 2, 3}, factor);
+        },
+        [&](const Dtk_2dpnt& uv) {
+          return Dtk_2dpnt{factors.x * uv.x, factors.y * uv.y};
+        });
+  }
+  const CDtk3d_ParamMap reversed = original->GetReverseParamMap().value_or(CDtk3d_ParamMap());
+  expect(
+      [](CDtk3d_Abs& shape) {
+        shape.Mirror({{0, 1, 2}, Dtk_dir(1, 2, -2) / 3});
+      },
+      [&](const Dtk_2dpnt& uv) { return reversed.Apply(uv); });
+}
+
 // The curve runs along the image of the straight pcurve, and projects to something that does.
 inline void ExpectThereAndBack(const CDtk3d_Surf& surface, const CDtk3d_Curve* curve,
                                const Dtk_2dpnt& from, const Dtk_2dpnt& to, double tolerance) {

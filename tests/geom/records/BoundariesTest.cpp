@@ -137,6 +137,23 @@ TEST(Boundaries, StayOnACylinderThatChangesItsParametersOrMoves) {
   EXPECT_EQ(boundary_count(*face), 1);
 }
 
+TEST(Boundaries, ChainsOfArcsAndLinesFollowTheirPlane) {
+  const struct {
+    Dtk_Domain to;
+    double areas;
+    Dtk_pnt start;  // of the arc, at (1, 0) before
+  } cases[] = {{{1, 3, 0, 2}, 4, {3, 0}}, {{0, 2, 0, 3}, 6, {2, 0}}, {{1, 0, 0, 1}, -1, {0, 0}}};
+  for (const auto& [to, areas, start] : cases) {
+    const auto arc = Trimmed(new_circle_xy(0, 0, 1), Dtk_pnt{1, 0}, Dtk_pnt{-1, 0});
+    const auto half = Curve(Chain({arc, Side({-1, 0}, {1, 0})}));
+    ASSERT_EQ(reparametrize_parameter_curve(*half, kUnitSquare, to), 0);
+    const auto& chain = *half->as<composite_curve>();
+    EXPECT_NEAR(*composite_curve_winding(chain), -areas * kPi / 2, 0.02 * std::abs(areas));
+    EXPECT_THAT(curve_start_point(*chain.segments[0]->parent_curve).value, IsAt(start));
+    EXPECT_EQ(std::get<Dtk_pnt>(arc->trim_1.slots[0]), Dtk_pnt(1, 0)) << "the caller's own arc";
+  }
+}
+
 const std::vector<Dtk_pnt> kSquareInSpace{InFrame(kTilted, 0, 0), InFrame(kTilted, 1, 0),
                                           InFrame(kTilted, 1, 1), InFrame(kTilted, 0, 1)};
 

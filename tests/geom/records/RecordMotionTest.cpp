@@ -413,5 +413,16 @@ TEST(AnnotationMotion, AReplicatedDimensionGetsBothOperators) {
   EXPECT_THAT(arrow.placement->as<axis2_placement_3d>()->ref_direction, IsAt({1, 0, 0}));
 }
 
+TEST(RecordMotion, TrimsGivenInACirclesOwnFrameAreTurnedFirst) {
+  const auto ring = Made<circle>([](auto& c) {
+    c.position = holding<axis2_placement>(new_placement_from_values({{}, {0, 0, 1}, {0, 1, 0}}));
+    c.radius = 1;
+  });
+  const auto arc = Trimmed(ring, Dtk_pnt{1, 0, 0}, 2.0);
+  transform_trimmed_curve_on_placed_circle(*Shift({5, 0, 0}), *arc);
+  EXPECT_THAT(std::get<Dtk_pnt>(arc->trim_1.slots[0]), IsAt({5, 1, 0}));
+  EXPECT_EQ(std::get<double>(arc->trim_2.slots[1]), 2);
+}
+
 }  // namespace
 }  // namespace records::handmade

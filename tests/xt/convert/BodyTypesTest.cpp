@@ -59,14 +59,19 @@ Faces KeptVoid(BodyBuilder& b) {
   return faces;
 }
 
+struct Outcome {
+  std::vector<int> types;
+  size_t regions = 0;  // of all bodies
+  double volume = 0;
+  int status = 0;
+};
+
 struct Case {
   const char* name;
   std::function<Dtk_BodyPtr(BodyBuilder&)> make;
-  std::vector<int> types;
-  size_t regions;  // of all bodies
-  double volume;
+  Outcome unrepaired;
+  Outcome repaired{};  // where that differs
   Conversion::Setup setup{};
-  int status = 0;
 };
 
 void Merged(XtOptions& options) { options.mergesOpenShells = true; }
@@ -76,54 +81,60 @@ constexpr char kClosedSheet[] = "_dtk_sheet_but_no_free_edge";
 
 // clang-format off
 const Case kCases[] = {
-  {"two voids", [](auto& b) { return b.Solid(Cube(b), {Void(b), Void(b, 5)}); }, {kSolid}, 4, 984},
-  {"two volumes", [](auto& b) { return b.Solid(Cube(b)), b.Solid(Cube(b, 20)); }, {kSolid, kSolid}, 4, 2000},
-  {"an open volume", [](auto& b) { return b.Solid(Open(Cube(b)), {Open(Void(b))}); }, {kSheet, kSheet}, 2, 0},
-  {"an open shell that closes", [](auto& b) { return b.Sheet(Cube(b)); }, {kSolid}, 2, 1000},
-  {"loose faces", [](auto& b) { return b.Sheet(Triangle(b, 0) + Triangle(b, 1)); }, {kSheet}, 1, 0},
-  {"a closed sheet", [](auto& b) { return Marked(b.Solid(Cube(b)), kClosedSheet); }, {kSheet}, 2, 0},
-  {"a wire beside", [](auto& b) { return WithWireShell(b.Solid(Cube(b))); }, {kSolid, kWire}, 3, 1000},
-  {"a wire inside", [](auto& b) { return WithWireInShell(b.Solid(Cube(b))); }, {kGeneral}, 2, 1000},
-  {"a wire with a void", [](auto& b) { return WithWireInShell(b.Solid(Cube(b), {Void(b)}), 1); }, {kGeneral}, 3, 992},
-  {"that wire left out", [](auto& b) { return WithWireInShell(b.Solid(Cube(b), {Void(b)}), 1); }, {kSolid}, 3, 992, Faceless},
-  {"a face of two volumes", [](auto& b) { const Faces faces = Cube(b); return b.Solid(faces), b.Solid(faces); }, {kSolid, kSolid}, 4, 2000},
+  {"two voids", [](auto& b) { return b.Solid(Cube(b), {Void(b), Void(b, 5)}); }, {{kSolid}, 4, 984}},
+  {"two volumes", [](auto& b) { return b.Solid(Cube(b)), b.Solid(Cube(b, 20)); }, {{kSolid, kSolid}, 4, 2000}},
+  {"an open volume", [](auto& b) { return b.Solid(Open(Cube(b)), {Open(Void(b))}); }, {{kSheet, kSheet}, 2, 0}},
+  {"an open shell that closes", [](auto& b) { return b.Sheet(Cube(b)); }, {{kSolid}, 2, 1000}},
+  {"loose faces", [](auto& b) { return b.Sheet(Triangle(b, 0) + Triangle(b, 1)); }, {{kSheet}, 1, 0}, {{kSheet, kSheet}, 2, 0}},
+  {"a closed sheet", [](auto& b) { return Marked(b.Solid(Cube(b)), kClosedSheet); }, {{kSheet}, 2, 0}},
+  {"a wire beside", [](auto& b) { return WithWireShell(b.Solid(Cube(b))); }, {{kSolid, kWire}, 3, 1000}},
+  {"a wire inside", [](auto& b) { return WithWireInShell(b.Solid(Cube(b))); }, {{kGeneral}, 2, 1000}, {{kSolid, kWire}, 3, 1000}},
+  {"a wire with a void", [](auto& b) { return WithWireInShell(b.Solid(Cube(b), {Void(b)}), 1); }, {{kGeneral}, 3, 992}, {{kSolid, kWire}, 4, 992}},
+  {"that wire left out", [](auto& b) { return WithWireInShell(b.Solid(Cube(b), {Void(b)}), 1); }, {{kSolid}, 3, 992}, {}, Faceless},
+  {"a face of two volumes", [](auto& b) { const Faces faces = Cube(b); return b.Solid(faces), b.Solid(faces); }, {{kSolid, kSolid}, 4, 2000}},
 
-  {"two solids in one shell", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b) + Cube(b, 20)); }, {kSolid}, 2, 1000, {}, kIncomplete},
-  {"an open void", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b), {Open(Void(b))}); }, {kSolid}, 2, 1000, {}, kIncomplete},
+  {"two solids in one shell", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b) + Cube(b, 20)); }, {{kSolid}, 2, 1000, kIncomplete}, {{kSolid, kSolid, kSolid}, 6, 3000}},
+  {"an open void", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b), {Open(Void(b))}); }, {{kSolid}, 2, 1000, kIncomplete}, {{kSolid, kSolid, kSheet}, 5, 2000}},
 
-  {"as it is", [](auto& b) { return Marked(b.Solid(Cube(b)), "#NoSeparate"); }, {kSolid}, 2, 1000},
-  {"as it is, open", [](auto& b) { return Marked(b.Solid(Open(Cube(b))), "#NoSeparate"); }, {kSheet}, 1, 0},
-  {"as it is, without its void", [](auto& b) { return Marked(b.Solid(Cube(b), {Void(b)}), "#NoSeparate"); }, {kSolid}, 2, 1000, {}, kIncomplete},
-  {"of meshes", [](auto& b) { return Marked(b.Sheet(Open(Cube(b)) + Triangle(b, 40) + Cube(b, 20)), "#IsMesh"); }, {kSheet, kSheet, kSheet}, 4, 0},
+  {"as it is", [](auto& b) { return Marked(b.Solid(Cube(b)), "#NoSeparate"); }, {{kSolid}, 2, 1000}},
+  {"as it is, open", [](auto& b) { return Marked(b.Solid(Open(Cube(b))), "#NoSeparate"); }, {{kSheet}, 1, 0}},
+  {"as it is, without its void", [](auto& b) { return Marked(b.Solid(Cube(b), {Void(b)}), "#NoSeparate"); }, {{kSolid}, 2, 1000, kIncomplete}},
+  {"of meshes", [](auto& b) { return Marked(b.Sheet(Open(Cube(b)) + Triangle(b, 40) + Cube(b, 20)), "#IsMesh"); }, {{kSheet, kSheet, kSheet}, 4, 0}},
 
-  {"merged", [](auto& b) { return b.Sheet(Triangle(b, 0)), b.Sheet(Triangle(b, 1)); }, {kSheet}, 1, 0, Merged},
-  {"merged but for wires", [](auto& b) { return b.Sheet(Triangle(b, 0)), WithWireInShell(b.Sheet(Triangle(b, 1))); }, {kGeneral, kSheet}, 2, 0, Merged},
+  {"merged", [](auto& b) { return b.Sheet(Triangle(b, 0)), b.Sheet(Triangle(b, 1)); }, {{kSheet}, 1, 0}, {}, Merged},
+  {"merged but for wires", [](auto& b) { return b.Sheet(Triangle(b, 0)), WithWireInShell(b.Sheet(Triangle(b, 1))); }, {{kGeneral, kSheet}, 2, 0}, {{kWire, kSheet}, 2, 0}, Merged},
 
-  {"face by face", [](auto& b) { return WithWireShell(b.Solid(Cube(b))); }, {kSheet, kSheet, kSheet, kSheet, kSheet, kSheet, kWire}, 7, 0, FaceByFace},
-  {"a torus face by face", [](auto& b) { return b.Solid(b.Turned(std::vector{b.RoundWall({2, 0}, 1, {0, 2 * std::numbers::pi})})); }, {kSolid}, 2, 4 * std::numbers::pi * std::numbers::pi, FaceByFace},
+  {"face by face", [](auto& b) { return WithWireShell(b.Solid(Cube(b))); }, {{kSheet, kSheet, kSheet, kSheet, kSheet, kSheet, kWire}, 7, 0}, {}, FaceByFace},
+  {"a torus face by face", [](auto& b) { return b.Solid(b.Turned(std::vector{b.RoundWall({2, 0}, 1, {0, 2 * std::numbers::pi})})); }, {{kSolid}, 2, 4 * std::numbers::pi * std::numbers::pi}, {}, FaceByFace},
 
-  {"kept solids", [](auto& b) { return b.Solid(Cube(b), {KeptVoid(b)}), Kept(b.Solid(Cube(b, 20)), kSolid); }, {kSolid}, 4, 1992},
-  {"kept as general", [](auto& b) { return Kept(b.Solid(Cube(b)), kGeneral); }, {kGeneral}, 2, 1000},
-  {"kept without a type of its volume", [](auto& b) { return Kept(b.Solid(Cube(b)), kSolid, false); }, {kSheet}, 2, 0},
-  {"kept as a closed sheet", [](auto& b) { return Marked(Kept(b.Solid(Cube(b)), kSolid), kClosedSheet); }, {kSheet}, 2, 0},
-  {"kept as a solid, but open", [](auto& b) { return Kept(b.Solid(Open(Cube(b))), kSolid); }, {kSheet}, 1, 0},
-  {"kept sheets", [](auto& b) { return b.Sheet(Triangle(b, 0)), Kept(b.Sheet(Triangle(b, 1)), kSheet); }, {kSheet}, 1, 0},
-  {"a kept wire", [](auto& b) { return Kept(WithWireShell(b.Body()), kGeneral); }, {kWire}, 1, 0},
-  {"a kept solid and sheet", [](auto& b) { return b.Solid(Cube(b)), Kept(b.Sheet(Triangle(b, 40)), kSolid); }, {kGeneral}, 2, 1000},
+  {"kept solids", [](auto& b) { return b.Solid(Cube(b), {KeptVoid(b)}), Kept(b.Solid(Cube(b, 20)), kSolid); }, {{kSolid}, 4, 1992}},
+  {"kept as general", [](auto& b) { return Kept(b.Solid(Cube(b)), kGeneral); }, {{kGeneral}, 2, 1000}},
+  {"kept without a type of its volume", [](auto& b) { return Kept(b.Solid(Cube(b)), kSolid, false); }, {{kSheet}, 2, 0}},
+  {"kept as a closed sheet", [](auto& b) { return Marked(Kept(b.Solid(Cube(b)), kSolid), kClosedSheet); }, {{kSheet}, 2, 0}},
+  {"kept as a solid, but open", [](auto& b) { return Kept(b.Solid(Open(Cube(b))), kSolid); }, {{kSheet}, 1, 0}},
+  {"kept sheets", [](auto& b) { return b.Sheet(Triangle(b, 0)), Kept(b.Sheet(Triangle(b, 1)), kSheet); }, {{kSheet}, 1, 0}},
+  {"a kept wire", [](auto& b) { return Kept(WithWireShell(b.Body()), kGeneral); }, {{kWire}, 1, 0}},
+  {"a kept solid and sheet", [](auto& b) { return b.Solid(Cube(b)), Kept(b.Sheet(Triangle(b, 40)), kSolid); }, {{kGeneral}, 2, 1000}},
 };
 // clang-format on
 
 TEST_F(BodyTypes, FollowFromWhatTheBodyHolds) {
   for (const Case& c : kCases) {
-    SCOPED_TRACE(c.name);
-    BodyBuilder builder;
-    const Converted result = Convert(c.make(builder), c.setup, c.status);
-    EXPECT_THAT(result.Each(&BodyReport::type), ElementsAreArray(c.types));
-    size_t regions = 0;
-    double volume = 0;
-    for (const BodyReport& body : result.bodies) regions += body.regions, volume += body.volume;
-    EXPECT_EQ(regions, c.regions);
-    EXPECT_NEAR(volume, c.volume, 1e-6);
+    for (const bool isRepaired : {true, false}) {
+      SCOPED_TRACE(std::string(c.name) + (isRepaired ? ", repaired" : ""));
+      const Outcome& expected = isRepaired && c.repaired.regions ? c.repaired : c.unrepaired;
+      BodyBuilder builder;
+      const Dtk_BodyPtr body = c.make(builder);
+      const Converted result =
+          Convert(isRepaired ? body : Unrepaired(body), c.setup, expected.status);
+      EXPECT_THAT(result.Each(&BodyReport::type), ElementsAreArray(expected.types));
+      size_t regions = 0;
+      double volume = 0;
+      for (const BodyReport& found : result.bodies)
+        regions += found.regions, volume += found.volume;
+      EXPECT_EQ(regions, expected.regions);
+      EXPECT_NEAR(volume, expected.volume, 1e-6);
+    }
   }
 }
 
@@ -197,7 +208,8 @@ TEST_F(BodyTypes, OnlyWhatFitsTheSizeBoxIsWritten) {
 }
 
 TEST_F(BodyTypes, ASplineThatReachesFarBeyondItsFaceIsReported) {
-  for (const double reach : {1e5, 1e6}) {
+  // The repair cuts it to its face.
+  for (const auto& [reach, isRepaired] : {std::pair(1e5, false), {1e6, false}, {1e6, true}}) {
     BodyBuilder builder({.hasUVCurves = false});
     const Faces faces = Triangle(builder, 0);
     faces[0].face->SetSurface(Dtk_NurbsSurface::Create(
@@ -206,9 +218,11 @@ TEST_F(BodyTypes, ASplineThatReachesFarBeyondItsFaceIsReported) {
                                {0, 0, 1, 1},
                                {0, 0, 1, 1},
                                {{0, 0, 0}, {0, reach, 0}, {reach, 0, 0}, {reach, reach, 0}}}));
-    const Converted result = Try(builder.Sheet(faces));
-    EXPECT_EQ(result.Reports(XtReport::kSurfaceInvalid), reach == 1e6);
-    EXPECT_EQ(result.status, reach == 1e6 ? kIncomplete : 0);
+    const Dtk_BodyPtr sheet = builder.Sheet(faces);
+    const Converted result = Try(isRepaired ? sheet : Unrepaired(sheet));
+    const bool isReported = reach == 1e6 && !isRepaired;
+    EXPECT_EQ(result.Reports(XtReport::kSurfaceInvalid), isReported);
+    EXPECT_EQ(result.status, isReported ? kIncomplete : 0);
   }
 }
 
@@ -242,6 +256,9 @@ TEST_F(BodyTypes, WhatClosesWithACornerIsToBeCut) {
   };
   EXPECT_EQ(optionsFor({RoundHole({}, 1)[0]->ToNurbs()}), 0x3220004u);
   EXPECT_EQ(optionsFor({drop}), 0x3200004u);
+  BodyBuilder builder;
+  const Converted cut = Convert(builder.Solid(builder.Prism({{drop}}, 0, 1)));
+  EXPECT_THAT(cut.Each(&BodyReport::volume), AreNear({24.3}));
 }
 
 // --- Attributes ---

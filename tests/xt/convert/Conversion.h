@@ -1,6 +1,7 @@
 // Writes one body at a time, and looks at what came of it.
 #pragma once
 
+#include <array>
 #include <functional>
 
 #include "sources/util/curves/Dtk_Point.h"
@@ -27,13 +28,24 @@ struct Converted {
   std::vector<BodyReport> bodies;
 };
 
+inline Dtk_BodyPtr Marked(const Dtk_BodyPtr& body, const Dtk_string& key,
+                          const Dtk_Val& value = 1) {
+  body->EditInfo().AddAttribute(key, value);
+  return body;
+}
+
+// The converters get it as it is.
+inline Dtk_BodyPtr Unrepaired(const Dtk_BodyPtr& body) { return Marked(body, kXtPreparedMark); }
+
 struct Conversion : WriterSession {
   using Setup = std::function<void(XtOptions&)>;
 
-  ~Conversion() override {
-    if (!m_sound.empty() && TransmitChecker::IsPresent()) {
-      EXPECT_EQ(TransmitChecker::FaultsOf(m_sound), "");
+  // The checker takes a second to start, so it sees the data of all tests together.
+  static void TearDownTestSuite() {
+    if (!sound.empty() && TransmitChecker::IsPresent()) {
+      EXPECT_EQ(TransmitChecker::FaultsOf(sound), "");
     }
+    sound.clear();
   }
 
   // Whatever comes of it.
@@ -54,20 +66,21 @@ struct Conversion : WriterSession {
     const Converted result = Try(body, setup);
     EXPECT_EQ(result.status, status);
     for (const BodyReport& report : result.bodies) EXPECT_THAT(report.faults, testing::IsEmpty());
-    m_sound.push_back(result.data);
+    sound.push_back(result.data);
     return result;
   }
 
+  // With the repair and without it.
+  std::array<Converted, 2> ConvertBothWays(const Dtk_BodyPtr& body, const Setup& setup = {}) {
+    const Converted repaired = Convert(body, setup);
+    return {repaired, Convert(Unrepaired(body), setup)};
+  }
+
  private:
-  std::vector<std::vector<std::byte>> m_sound;
+  static inline std::vector<std::vector<std::byte>> sound;
 };
 
 inline constexpr int kIncomplete = -1002;
-
-inline Dtk_BodyPtr Marked(const Dtk_BodyPtr& body, const char* key, const Dtk_Val& value = 1) {
-  body->EditInfo().AddAttribute(key, value);
-  return body;
-}
 
 inline BodyBuilder::Faces operator+(BodyBuilder::Faces a, const BodyBuilder::Faces& b) {
   a.insert(a.end(), b.begin(), b.end());

@@ -48,7 +48,7 @@ TEST_F(FinOrder, FacesOnOneEdgeFollowEachOtherByTheirAngle) {
       faces = faces + (random() % 2 ? builder.Polygon({bottom, top, tip})
                                     : builder.Polygon({top, bottom, tip}));
     }
-    const Converted fan = Convert(builder.Sheet(faces));
+    const Converted fan = Convert(Unrepaired(builder.Sheet(faces)));
     EXPECT_THAT(fan.Each(&BodyReport::type), ElementsAre(BodyReport::kGeneral));
     const std::vector<Dtk_pnt> tips = TipsAroundEdge(XMT_Lowlevel_Accessors(fan.data));
     ASSERT_EQ(tips.size(), count);
@@ -61,7 +61,8 @@ TEST_F(FinOrder, TwoFinsOfOneSenseAreReportedAndGetAThird) {
   BodyBuilder builder;
   const Dtk_pnt bottom, top{0, 0, 10};
   const auto first = builder.Polygon({bottom, top, {5, 0, 0}});
-  const Converted sheet = Convert(builder.Sheet(first + builder.Polygon({bottom, top, {0, 5, 0}})));
+  const auto second = builder.Polygon({bottom, top, {0, 5, 0}});
+  const Converted sheet = Convert(Unrepaired(builder.Sheet(first + second)));
   EXPECT_THAT(sheet.Each(&BodyReport::type), ElementsAre(BodyReport::kGeneral));
   EXPECT_TRUE(sheet.Reports(XtReport::kNonManifoldTopology));
   EXPECT_EQ(TipsAroundEdge(XMT_Lowlevel_Accessors(sheet.data)).size(), 2u);
@@ -106,8 +107,8 @@ TEST_F(FinOrder, TwoEdgesOfALoopThatLieOnEachOtherAreReported) {
     outline.insert(outline.end(), {arc, Dtk_Line::Create(tip, corner)});
     BodyBuilder builder;
     const auto first = builder.Flat({outline});
-    const Converted sheet =
-        Convert(builder.Sheet(first + builder.Polygon({corner, tip, {-5, -5, 0}})));
+    const auto second = builder.Polygon({corner, tip, {-5, -5, 0}});
+    const Converted sheet = Convert(Unrepaired(builder.Sheet(first + second)));
     EXPECT_EQ(sheet.Reports(XtReport::kLoopEdgesBetweenTwoVertices), width < 0.01);
   }
 }

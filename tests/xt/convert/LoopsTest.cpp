@@ -1,6 +1,7 @@
 // Loops, edges and vertices that don't come as transmit data want them.
 #include <numbers>
 #include <random>
+#include <set>
 
 #include "sources/util/curves/ConicToNurbs.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
@@ -11,11 +12,13 @@
 #include "tests/xt/FaceMeasure.h"
 #include "tests/xt/convert/Conversion.h"
 #include "tests/xt/convert/Shapes.h"
+#include "xt/convert/BodyPreparation.h"
 #include "xt/convert/VertexStitching.h"
 
 namespace {
 
 using std::numbers::pi;
+using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using Loops = Conversion;
@@ -64,7 +67,8 @@ TEST_F(Loops, AnEdgeIsThePieceOfItsCurveBetweenItsVertices) {
         Dtk_Line::CreateFromPointDirection({{0, 9, 0}, {0, 3, 0}}));
     CoedgesOf(faces[0])[2].edge->SetCurve(
         Dtk_NurbsCurve::Create(2, {0, 1, 2, 3, 4, 5}, {{-5, 0, 0}, {1, 0, 0}, {15, 0, 0}}, {}));
-    EXPECT_THAT(Convert(builder.Sheet(faces)).Each(&BodyReport::area), AreNear({25 * pi / 4}));
+    for (const Converted& sheet : ConvertBothWays(builder.Sheet(faces)))
+      EXPECT_THAT(sheet.Each(&BodyReport::area), AreNear({25 * pi / 4}));
   }
 }
 
@@ -77,7 +81,7 @@ TEST_F(Loops, AnEdgeKeepsItsCurveUnlessEachFinCanHaveOne) {
     const Dtk_Curve& line = *use.coedge->GetUVCurve();
     use.coedge->SetUVCurve(Dtk_Polyline::Create(line.StartPoint(), line.EndPoint()));
   }
-  const Converted block = Convert(builder.Solid(faces));
+  const Converted block = Convert(Unrepaired(builder.Solid(faces)));
   EXPECT_THAT(block.Each(&BodyReport::volume), AreNear({6}));
   EXPECT_EQ(XMT_Lowlevel_Accessors(block.data).CollectNodes(kXmtSpCurve).size(), 20u);
 }
@@ -89,9 +93,9 @@ TEST_F(Loops, ACurveThatMissesItsEdgeOnAReplacedSurfaceIsMadeAnew) {
     BodyBuilder builder({.edgeTolerance = 0.001});
     const auto faces = builder.Turned({{5, 0}, {5, 20}});
     CoedgesOf(faces[0])[0].coedge->SetUVCurve(Dtk_Polyline::Create(points));
-    const Converted tube =
-        Convert(builder.Sheet(faces), [](XtOptions& options) { options.approximationLevel = 4; });
-    EXPECT_NEAR(tube.bodies.at(0).area, 200 * pi, 0.02);
+    const auto approximate = [](XtOptions& options) { options.approximationLevel = 4; };
+    for (const Converted& tube : ConvertBothWays(builder.Sheet(faces), approximate))
+      EXPECT_NEAR(tube.bodies.at(0).area, 200 * pi, 0.02);
   }
 }
 
@@ -106,7 +110,8 @@ TEST_F(Loops, ASplineThatIsNotClampedKeepsItsShape) {
   const auto faces = builder.Flat({RectangleContour({}, 10, 10)});
   Dtk_Coedge& side = *CoedgesOf(faces[0])[0].coedge;
   side.SetUVCurve(bow(side.GetUVCurve()->StartPoint(), side.GetUVCurve()->EndPoint()));
-  EXPECT_THAT(Convert(builder.Sheet(faces)).Each(&BodyReport::area), AreNear({110}));
+  for (const Converted& sheet : ConvertBothWays(builder.Sheet(faces)))
+    EXPECT_THAT(sheet.Each(&BodyReport::area), AreNear({110}));
 
   const Dtk_BodyPtr wire = Dtk_Body::Create();
   const Dtk_ShellPtr shell = Dtk_Shell::Create(wire);
@@ -150,7 +155,7 @@ TEST_F(Loops, SplinesAreWrittenInAFormThatCanBeRead) {
   sides[2].coedge->SetUVCurve(Dtk_NurbsCurve::Create(1, {0, 0, 1e-10, 1e-8, 1e-8},
                                                      {from, from + step, from + 2 * step}, {}));
 
-  const XMT_Lowlevel_Accessors graph(Convert(builder.Sheet(faces)).data);
+  const XMT_Lowlevel_Accessors graph(Convert(Unrepaired(builder.Sheet(faces))).data);
   std::vector<int> degrees;
   std::vector<double> knots;
   for (const int curve : graph.CollectNodes(kXmtBCurve)) {
@@ -181,7 +186,8 @@ TEST_F(Loops, ARimThatAlmostClosesStays) {
     BodyBuilder builder;
     const auto faces = builder.Flat({RectangleContour({-10, -10, 0}, 20, 20), {rim}});
     if (!hasCurve) CoedgesOf(faces[0], 1)[0].edge->SetCurve(nullptr);
-    EXPECT_THAT(Convert(builder.Sheet(faces)).Each(&BodyReport::area), AreNear({400 - 25 * pi}));
+    for (const Converted& sheet : ConvertBothWays(builder.Sheet(faces)))
+      EXPECT_THAT(sheet.Each(&BodyReport::area), AreNear({400 - 25 * pi}));
   }
 }
 
@@ -198,7 +204,8 @@ TEST_F(Loops, FacesOnOneConeLieEachOnItsSideOfTheApex) {
       if (++count > boxes) face.face->SetDomain({});
       builder.Sheet({face});
     }
-    EXPECT_THAT(Convert(builder.Body()).Each(&BodyReport::area), AreNear({45 * pi, 45 * pi}));
+    for (const Converted& cones : ConvertBothWays(builder.Body()))
+      EXPECT_THAT(cones.Each(&BodyReport::area), AreNear({45 * pi, 45 * pi}));
   }
 }
 
@@ -208,7 +215,8 @@ TEST_F(Loops, ASpindleWithoutABoxShowsItsPartByItsEdges) {
     BodyBuilder builder({.hasUVCurves = false});
     const Dtk_BodyPtr body = shape.make(builder);
     body->GetEntities<Dtk_Face>()[0]->SetDomain({});
-    EXPECT_THAT(Convert(body).Each(&BodyReport::volume), AreNear({shape.volume}));
+    for (const Converted& spindle : ConvertBothWays(body))
+      EXPECT_THAT(spindle.Each(&BodyReport::volume), AreNear({shape.volume}));
   }
 }
 
@@ -272,13 +280,22 @@ TEST_F(Loops, OnlyNarrowGapsAreStitched) {
     if (kind == kBridged || kind == kBridgedFromNoPoint) square.BridgeWithoutCurve();
     if (kind == kBridgedFromNoPoint) square.end->SetPoint(nullptr);
     if (kind == kLocked) square.end->EditInfo().AddAttribute("#DTK_LOCKED", 1);
-    if (kind == kPrepared) Marked(square.builder.Body(), "#DTK_SPLIT");
+    const Dtk_BodyPtr body = square.builder.Body();
+    if (kind == kPrepared) {
+      DtkParasolidWriteContext context;
+      Dtk_BodyPtr prepared = Unrepaired(body);
+      PrepareBody(context, prepared);
+      EXPECT_EQ(prepared, body);
+    } else {
+      EXPECT_THAT(Convert(body).Each(&BodyReport::area), AreNear({100}));  // the repair closes all
+      StitchBodyVertices({}, *body);
+    }
     if (!closes) {
-      EXPECT_THAT(Try(square.builder.Body()).reports,
+      EXPECT_THAT(Try(Unrepaired(body)).reports,
                   ElementsAre(XtReport::kLoopOpen, XtReport::kFaceNotWritten));
       continue;
     }
-    EXPECT_THAT(Convert(square.builder.Body()).Each(&BodyReport::counts),
+    EXPECT_THAT(Convert(Unrepaired(body)).Each(&BodyReport::counts),
                 ElementsAre(BodyCounts{1, 1, 4, 4}));
     EXPECT_EQ(square.last->GetEndVertex().value, square.start);
     if (kind != kBridgedFromNoPoint) {
@@ -303,17 +320,42 @@ TEST_F(Loops, OnAMeshEveryGapClosesOnTheVertexThatIsLocked) {
 
 // --- What is lost ---
 
-TEST_F(Loops, ALostHoleIsReported) {
-  const std::function<void(const XtCoedgeUse&)> kSpoilers[] = {
-      [](const XtCoedgeUse& use) { use.Tail()->SetPoint(nullptr); },
-      [](const XtCoedgeUse& use) { use.edge->SetCurve(nullptr); }};
-  for (const auto& spoil : kSpoilers) {
-    for (const Contour& hole : {RoundHole({5, 5, 0}, 1), SquareHole(4, 4)}) {
+// Where a vertex lacks its point, the repair has that of a curve.
+TEST_F(Loops, AHoleIsRescuedOrReported) {
+  for (const bool lacksPoints : {true, false}) {
+    for (const auto& [hole, area] :
+         {std::pair(RoundHole({5, 5, 0}, 1), pi), {SquareHole(4, 4), 1}}) {
       BodyBuilder builder({.hasUVCurves = false});
       const auto faces = builder.Prism({RectangleContour({}, 10, 10), hole}, 0, 1);
-      for (const XtCoedgeUse& use : CoedgesOf(faces[1], 1)) spoil(use);
-      EXPECT_EQ(Try(builder.Solid(faces)).status, kIncomplete);
+      for (const XtCoedgeUse& use : CoedgesOf(faces[1], 1)) {
+        if (lacksPoints)
+          use.Tail()->SetPoint(nullptr);
+        else
+          use.edge->SetCurve(nullptr);
+      }
+      const Dtk_BodyPtr plate = builder.Solid(faces);
+      if (lacksPoints) {
+        EXPECT_THAT(Convert(plate).Each(&BodyReport::volume), AreNear({100 - area}));
+      } else {
+        EXPECT_EQ(Try(plate).status, kIncomplete);
+      }
+      EXPECT_EQ(Try(Unrepaired(plate)).status, kIncomplete);
     }
+  }
+}
+
+// A face that is turned over fits no neighbour. One that wasn't given at all is no loss.
+TEST_F(Loops, AVolumeThatComesApartIsReported) {
+  for (const bool lacksFace : {false, true}) {
+    BodyBuilder builder;
+    auto faces = builder.Block({}, {10, 10, 10});
+    if (lacksFace)
+      faces.pop_back();
+    else
+      LoopsOf(*faces[2].face)[0]->SetOrientation(Dtk_Orientation::kReversed);
+    const Converted pieces = Convert(builder.Solid(faces), {}, lacksFace ? 0 : kIncomplete);
+    EXPECT_EQ(pieces.Reports(XtReport::kInvalidTopology), !lacksFace);
+    EXPECT_THAT(pieces.Each(&BodyReport::type), Each(BodyReport::kSheet));
   }
 }
 
@@ -321,7 +363,8 @@ TEST_F(Loops, ACapWhoseRimIsLostIsNoBall) {
   BodyBuilder builder({.hasSeams = false});
   const auto faces = builder.Turned(std::vector{builder.RoundWall({0, 0}, 10, {0, pi / 2})});
   CoedgesOf(faces[0])[0].Tail()->SetPoint(nullptr);
-  const Converted cap = Try(builder.Sheet(faces));
+  EXPECT_THAT(Convert(builder.Sheet(faces)).Each(&BodyReport::area), AreNear({200 * pi}));
+  const Converted cap = Try(Unrepaired(builder.Body()));
   EXPECT_THAT(cap.bodies, IsEmpty());
   EXPECT_TRUE(cap.Reports(XtReport::kFaceNotWritten));
 }
@@ -355,25 +398,42 @@ void Spoil(Dtk_Body& body, std::mt19937& random) {
   kWays[random() % std::size(kWays)]();
 }
 
+// By the colours: the repair cuts faces, and the pieces keep theirs.
+size_t CountSourceFaces(const Converted& converted) {
+  const XMT_Lowlevel_Accessors graph(converted.data);
+  std::set<std::vector<double>> colours;
+  for (const int values : graph.CollectNodes(kXmtRealValues))
+    colours.insert(graph.GetRealArrayField(values, "values"));
+  return colours.size();
+}
+
+bool IsSound(const BodyReport& body) { return body.faults.empty(); }
+
 TEST_F(Loops, ASpoiltBodyLosesNoFaceInSilence) {
+  constexpr double kFitted = 1e-3;  // how far the form of a ruled surface may stray
   std::mt19937 random(7);
-  int complete = 0;
+  int complete = 0, unsound = 0;
   constexpr int kBodies = 400;
   for (int i = 0; i < kBodies; ++i) {
     const KnownShape& shape = KnownShapes()[i % KnownShapes().size()];
     SCOPED_TRACE(shape.name + " " + std::to_string(i));
     BodyBuilder builder({.hasUVCurves = i % 3 > 0, .edgeTolerance = i % 2 ? 0.001 : 0});
     const Dtk_BodyPtr body = shape.make(builder);
+    uint8_t colour = 0;
+    for (const Dtk_FacePtr& face : body->GetEntities<Dtk_Face>())
+      face->EditInfo().SetColor({++colour, 0, 0, 255});
     Spoil(*body, random);
-    const Converted spoilt = Try(body);
-    if (spoilt.status != 0) continue;
-    ++complete;
-    size_t faces = 0;
-    for (const BodyCounts& counts : spoilt.Each(&BodyReport::counts)) faces += counts.faces;
-    EXPECT_EQ(faces, shape.counts.faces);
+    for (const bool isRepaired : {true, false}) {
+      const Converted spoilt = Try(isRepaired ? body : Unrepaired(body));
+      if (spoilt.status != 0) continue;
+      ++complete;
+      EXPECT_EQ(CountSourceFaces(spoilt), shape.counts.faces);
+      unsound += isRepaired && !std::ranges::all_of(CheckBodies(spoilt.data, kFitted), &IsSound);
+    }
   }
-  EXPECT_GT(complete, kBodies / 10);
-  EXPECT_LT(complete, kBodies - kBodies / 4);
+  EXPECT_LE(unsound, kBodies / 100);
+  EXPECT_GT(complete, kBodies / 5);
+  EXPECT_LT(complete, 2 * kBodies - kBodies / 4);
 }
 
 }  // namespace

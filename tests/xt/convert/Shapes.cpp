@@ -57,14 +57,14 @@ Dtk_CurvePtr Circle(double height) {
 
 KnownShape Cylinder(const std::string& name,
                     const std::function<void(const BodyBuilder&, TurnedWall&)>& change,
-                    bool isApproximated = false) {
+                    SurfaceForm surfaces = SurfaceForm::kExact) {
   const auto make = [=](BodyBuilder& b) {
     TurnedWall wall = b.StraightWall({5, 0}, {5, 20});
     change(b, wall);
     return b.Solid(
         b.Turned({b.StraightWall({0, 0}, {5, 0}), wall, b.StraightWall({5, 20}, {0, 20})}));
   };
-  return {"cylinder " + name, make, 500 * pi, 250 * pi, {3, 4, 2, 2}, isApproximated};
+  return {"cylinder " + name, make, 500 * pi, 250 * pi, {3, 4, 2, 2}, surfaces};
 }
 
 void Offset(const BodyBuilder& builder, TurnedWall& wall) {
@@ -182,10 +182,10 @@ const std::vector<KnownShape>& KnownShapes() {
             wall = {
                 wall.profile, Dtk_RuledSurface::Create(Circle(0), Circle(20)), {0, 1}, {0, 2 * pi}};
           },
-          true),
-      Cylinder("as NURBS", AsNurbs),
+          SurfaceForm::kApproximated),
+      Cylinder("as NURBS", AsNurbs, SurfaceForm::kExactAsItIs),
       Cylinder("offset", Offset),
-      Cylinder("transformed", Transformed),
+      Cylinder("transformed", Transformed, SurfaceForm::kExactAsItIs),
   };
   return kShapes;
 }

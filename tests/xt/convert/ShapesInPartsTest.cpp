@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <set>
 
 #include "sources/util/entities/Dtk_Info.h"
 #include "tests/ugw/writer/TestPart.h"
@@ -50,6 +51,14 @@ struct ShapesInParts : testing::TestWithParam<Form> {
     }
   }
 
+  // The checker is slow, so it sees the data of all forms together, and each only once.
+  static void TearDownTestSuite() {
+    if (TransmitChecker::IsPresent()) {
+      EXPECT_EQ(TransmitChecker::FaultsOf({all.begin(), all.end()}), "");
+    }
+    all.clear();
+  }
+
   Data Save(int format) const {
     const auto path = session.folder / "shapes.prt";
     EXPECT_EQ(DtkUgw_StartWriter(path, format, !GetParam().isInch, 0), 0);
@@ -64,46 +73,48 @@ struct ShapesInParts : testing::TestWithParam<Form> {
   }
 
   static void ExpectShape(const KnownShape& shape, const std::vector<std::byte>& data,
-                          bool withCounts) {
-    SCOPED_TRACE(shape.name);
+                          bool isRepaired) {
+    SCOPED_TRACE(shape.name + (isRepaired ? ", repaired" : ", as it is"));
     const Form& form = GetParam();
     const double unit = form.isInch ? 25.4 : 1;
-    const bool isExact = !shape.isApproximated && !form.isNurbs;
+    const bool isExact =
+        !form.isNurbs && (shape.surfaces == SurfaceForm::kExact ||
+                          (shape.surfaces == SurfaceForm::kExactAsItIs && !isRepaired));
     const std::vector<BodyReport> found =
         CheckBodies(data, isExact ? kLinearResolution : 1e-3 * unit);
     ASSERT_EQ(found.size(), 1u);
     ASSERT_THAT(found[0].faults, testing::IsEmpty());
     EXPECT_EQ(found[0].type, BodyReport::kSolid);
-    // The NURBS form of a small circle is 1e-5 of its radius off, also that of a tolerant edge.
-    const double error = isExact && form.style.edgeTolerance == 0 ? 1e-9 : 4e-5;
+    // The polynomial form of a circle below 10 has four pieces, and is up to 2e-5 of the radius
+    // off.
+    const double error = isExact ? 1e-9 : 2 * 2e-5;
     EXPECT_NEAR(found[0].volume / (shape.volume * std::pow(unit, 3)), 1, error);
     EXPECT_NEAR(found[0].area / (shape.area * unit * unit), 1, error);
     // A ball needs no loops at its poles, and gets them only from collapsed coedges beside a seam.
     const bool isBareBall =
         shape.name == "ball" && form.style.hasSeams != form.style.hasCollapsedCoedges;
-    if (withCounts) {
+    if (!isRepaired) {
       EXPECT_EQ(found[0].counts, isBareBall ? BodyCounts{1} : shape.counts);
     }
   }
+
+  static inline std::set<std::vector<std::byte>> all;
 
   const Dtk_Ugw::ModelSession session;
   std::vector<Dtk_BodyPtr> bodies;
 };
 
 TEST_P(ShapesInParts, KeepVolumeAndArea) {
-  Data all;
-  for (const int format : {45, 60}) {
-    const bool isPrepared = format == 60;
+  for (const bool isRepaired : {true, false}) {
     for (const Dtk_BodyPtr& body : bodies)
-      if (isPrepared) body->EditInfo().AddAttribute("#DTK_SPLIT", 1);
-    const Data data = Save(format);
-    ASSERT_EQ(data.size(), bodies.size());
-    for (size_t i = 0; i < data.size(); ++i) ExpectShape(KnownShapes()[i], data[i], isPrepared);
-    EXPECT_TRUE(Save(format) == data) << "the first save has changed a body";
-    all.insert(all.end(), data.begin(), data.end());
-  }
-  if (TransmitChecker::IsPresent()) {
-    EXPECT_EQ(TransmitChecker::FaultsOf(all), "");
+      if (!isRepaired) body->EditInfo().AddAttribute("#DTK_SPLIT", 1);
+    for (const int format : {45, 60}) {
+      const Data data = Save(format);
+      ASSERT_EQ(data.size(), bodies.size());
+      for (size_t i = 0; i < data.size(); ++i) ExpectShape(KnownShapes()[i], data[i], isRepaired);
+      EXPECT_TRUE(Save(format) == data) << "the first save has changed a body";
+      all.insert(data.begin(), data.end());
+    }
   }
 }
 

@@ -112,6 +112,27 @@ TEST(Options, SettingsOverruleEachOther) {
   EXPECT_EQ(options.preparation.largestTolerance, 0.01);
 }
 
+TEST(Options, AreThoseOfTheSettings) {
+  Dtk_Configuration settings;
+  settings.SEWING_TOL_MIN = 0.02;
+  settings.SEWING_TOL_MAX = 0.5;
+  settings.SEWING_ITERATION_NUMBER = 4;
+  settings.SPLIT_NOC2_FACES_MODE = settings.KEEP_NONMANIFOLD_TOPOLOGY = 1;
+  settings.WRITE_FACES = 3;
+  settings.FILAIRE = settings.SURFACE_TO_NUBS = settings.WRITE_MESH_MODE = 1;
+  settings.WRITE_BODY_ATTRIBUTES = 0;
+  const XtOptions options = XtOptions::From(settings);
+  const XtPreparationOptions& repair = options.preparation;
+  EXPECT_EQ(std::tuple(repair.tolerance, repair.largestTolerance, repair.steps),
+            std::tuple(0.02, 0.5, 4));
+  EXPECT_TRUE(repair.splitsFacesAtKinks && repair.keepsNonManifoldEdges);
+  EXPECT_FALSE(repair.splitsPeriodicFaces || repair.sewsFaces);
+  EXPECT_TRUE(options.writesFacesAsBodies && options.mergesOpenShells);
+  EXPECT_FALSE(options.writesFacelessBodies || options.writesMeshes || options.isValueMode);
+  EXPECT_EQ(options.attributeLevel, kXtNamesAndColours);
+  EXPECT_EQ(options.approximationLevel, 4);
+}
+
 std::string TextOf(const std::vector<std::byte>& bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }

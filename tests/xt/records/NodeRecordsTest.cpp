@@ -161,6 +161,86 @@ TEST_P(NodeRecords, KeptValuesTakeThePlaceOfTheModels) {
   EXPECT_EQ(graph.CollectChain(basis.index, "geometric_owner").size(), 2u);
 }
 
+TEST_P(NodeRecords, EachKeptValueHasItsField) {
+  UseKeptData(context);
+  const Dtk_SurfacePtr cone = Dtk_ConicalSurface::Create({}, {10, 0.5});
+  Keep(*cone, 0, Dtk_pnt{0, 0, 7});
+  Keep(*cone, 4, Dtk_pnt{0, 1, 0});
+  Keep(*cone, 17, 0.6);
+  Keep(*cone, 18, 0.8);
+  const Dtk_SurfacePtr torus = Dtk_ToroidalSurface::Create({}, {10, 3});
+  Keep(*torus, 2, Dtk_pnt{0, 0, 7});
+  Keep(*torus, 15, 2.0);
+  const Dtk_SurfacePtr swept =
+      Dtk_LinearExtrusionSurface::Create(Dtk_Line::Create({1, 0, 0}, {1, 0, 2}), {1, 0, 0});
+  Keep(*swept, 25, 3.0);
+  const Dtk_SurfacePtr spun =
+      Dtk_StandardRevolutionSurface::Create(Dtk_Line::Create({3, 0, 0}, {4, 0, 4}), {});
+  Keep(*spun, 16, Dtk_pnt{0, 0, -1});
+  Keep(*spun, 19, Dtk_pnt{0, 0, 7});
+  const Dtk_SurfacePtr patch = Dtk_NurbsSurface::Create(Dtk_NurbsSurfaceArrays{
+      1, 1, {0, 0, 1, 1}, {0, 0, 1, 1}, {{0, 0, 0}, {0, 1, 0}, {1, 0, 0}, {1, 1, 1}}});
+  Keep(*patch, 26, 2);
+  Keep(*patch, 28, 3);
+  for (uint8_t i = 0; i < 8; ++i) {
+    Keep(*patch, 29 + i, 10.0 + i);
+    Keep(*patch, 38 + i, static_cast<char>('a' + i));
+  }
+  Keep(*patch, 37, 4);
+  const Dtk_CurvePtr curve = Dtk_NurbsCurve::Create(1, {0, 0, 1, 1}, {{0, 0, 0}, {5, 0, 5}}, {});
+  Keep(*curve, 6, 3);
+
+  const DtkXtNode &coneNode = Surface(cone), &torusNode = Surface(torus),
+                  &sweptNode = Surface(swept), &spunNode = Surface(spun),
+                  &patchNode = Surface(patch),
+                  &curveNode = *ConvertCurve(context, curve, std::nullopt, XtSharing::kShared);
+  const auto graph = Read();
+  const Dtk_pnt place(0, 0, 0.007);
+  EXPECT_EQ(graph.GetVectorField(coneNode.index, "pvec"), place);
+  EXPECT_EQ(graph.GetVectorField(coneNode.index, "x_axis"), Dtk_pnt(0, 1, 0));
+  EXPECT_EQ(graph.GetRealField(coneNode.index, "sin_half_angle"), 0.6);
+  EXPECT_EQ(graph.GetRealField(coneNode.index, "cos_half_angle"), 0.8);
+  EXPECT_EQ(graph.GetVectorField(torusNode.index, "centre"), place);
+  EXPECT_EQ(graph.GetRealField(torusNode.index, "minor_radius"), 0.002);
+  EXPECT_EQ(graph.GetRealField(sweptNode.index, "scale"), 3);
+  EXPECT_EQ(graph.GetVectorField(spunNode.index, "base"), place);
+  EXPECT_EQ(graph.GetVectorField(spunNode.index, "axis"), Dtk_pnt(0, 0, -1));
+
+  const int nurbs = graph.GetNodeRefField(patchNode.index, "nurbs"),
+            data = graph.GetNodeRefField(patchNode.index, "data");
+  EXPECT_EQ(graph.GetIntField(nurbs, "u_knot_type"), 2);
+  EXPECT_EQ(graph.GetIntField(nurbs, "surface_form"), 3);
+  EXPECT_THAT(graph.GetRealArrayField(data, "original_uint"), ElementsAre(10, 11));
+  EXPECT_THAT(graph.GetRealArrayField(data, "extended_vint"), ElementsAre(16, 17));
+  EXPECT_EQ(graph.GetIntField(data, "self_int"), 4);
+  EXPECT_EQ(graph.GetIntField(data, "original_u_start"), 'a');
+  EXPECT_EQ(graph.GetIntField(data, "extended_v_start"), 'g');
+  EXPECT_EQ(graph.GetIntField(graph.GetNodeRefField(curveNode.index, "nurbs"), "knot_type"), 3);
+}
+
+TEST_P(NodeRecords, ALoneFinBringsItsPartner) {
+  DtkXtNode& edge = context.model.CreateNode(kXmtEdge, nullptr);
+  DtkXtNode& loop = context.model.CreateNode(kXmtLoop, nullptr);
+  DtkXtNode& vertex = context.model.CreateNode(kXmtVertex, nullptr);
+  DtkXtNode& fin = context.model.CreateNode(kXmtHalfedge, nullptr);
+  fin.finSense = XtFinSense::kAgainst;
+  fin.ownRecordCount = 2;
+  edge.FindOrAddAttribute(XtChain::kAcross, XtList::kFins).Append(&fin);
+  vertex.FindOrAddAttribute(XtChain::kListed, XtList::kFins).Append(&fin);
+  DtkXtNodeList& ring = loop.FindOrAddAttribute(XtChain::kMember, XtList::kFins);
+  ring.Append(&fin);
+  ring.Close();
+  const auto graph = Read();
+  const int partner = graph.GetNodeRefField(fin.index, "other");
+  ASSERT_EQ(graph.GetNodeType(partner), kXmtHalfedge);
+  EXPECT_EQ(graph.GetNodeRefField(edge.index, "halfedge"), partner);  // it runs along the edge
+  EXPECT_TRUE(graph.IsSensePositive(partner));
+  EXPECT_EQ(graph.GetNodeRefField(partner, "other"), fin.index);
+  EXPECT_EQ(graph.GetNodeRefField(partner, "edge"), edge.index);
+  EXPECT_EQ(graph.GetNodeRefField(partner, "vertex"), vertex.index);
+  EXPECT_EQ(graph.GetNodeRefField(partner, "loop"), 0);
+}
+
 TEST_P(NodeRecords, KeptValuesGrowWithTheirGeometry) {
   UseKeptData(context);
   const Dtk_dir x(1, 0, 0), z(0, 0, 1);

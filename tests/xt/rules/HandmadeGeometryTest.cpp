@@ -71,6 +71,18 @@ TEST_F(HandmadeGeometry, ABlendBetweenTwoPlanesIsAQuarterOfACylinder) {
   EXPECT_EQ(touching, (Dtk_pnt{2, touching.y, 0}));
 }
 
+TEST_F(HandmadeGeometry, ASpunBallHasPointsBesideItsPoles) {
+  const double circle =
+      Add(kXmtCircle, {{"normal", {0, -1, 0}}, {"x_axis", {1, 0, 0}}, {"radius", {1}}});
+  const WrittenSurface& ball =
+      geometry.Surface(Add(kXmtSpunSurface, {{"profile", {circle}},
+                                             {"axis", {0, 0, 1}},
+                                             {"start_param", {-pi / 2 - 2e-15}},
+                                             {"end_param", {pi / 2}}}));
+  const Dtk_dir beside(0.03, -0.04, -1);
+  EXPECT_LT(ball.DistanceTo(Dtk_pnt() + beside.GetNormalized()), 1e-12);
+}
+
 TEST_F(HandmadeGeometry, AnUnknownKindIsAFault) {
   constexpr int kForeignSurface = 120, kForeignCurve = 130;
   EXPECT_THROW(geometry.Surface(Add(kForeignSurface, {})), BadGeometry);

@@ -143,7 +143,7 @@ TEST_F(TransmitFiles, AnswersOutOfTurn) {
 
 TEST_F(TransmitFiles, WhatFailsLeavesTheOldFile) {
   const Dtk_BodyPtr unsound = Block();
-  unsound->GetEntities<Dtk_Vertex>()[0]->SetTolerance(INFINITY);
+  unsound->EditInfo().AddAttribute(kXtPreparedMark, 1);  // the repair would find a better one
   std::ofstream(folder / "old.x_b") << "old";
   const auto write = [&](const Dtk_BodyPtr& body, int version) {
     EXPECT_EQ(writer.OpenFile(folder / "old.x_b"), 0);
@@ -151,13 +151,16 @@ TEST_F(TransmitFiles, WhatFailsLeavesTheOldFile) {
     EXPECT_EQ(writer.WriteBody(body), 0);
     return writer.EndWrite(XtEndMode::kWrite);
   };
-  EXPECT_EQ(write(unsound, 180), dtkErrorCannotCompute);
+  for (const double tolerance : {double{INFINITY}, 1e300}) {
+    unsound->GetEntities<Dtk_Vertex>()[0]->SetTolerance(tolerance);
+    EXPECT_EQ(write(unsound, 180), dtkErrorCannotCompute);
+  }
   EXPECT_EQ(write(Block(), 990), dtkErrorCannotCompute);
   Dtk_OutputFile::FailWritesAfter(500);
   EXPECT_EQ(write(Block(), 180), dtkErrorOutputFile);
   Dtk_OutputFile::FailWritesAfter(std::nullopt);
   const auto& errors = Dtk_API::GetAPI()->GetLog().Data().m_Errors;
-  EXPECT_EQ(errors.Count(), 3u);
+  EXPECT_EQ(errors.Count(), 4u);
   for (const Dtk_LogMessage& error : errors)
     EXPECT_THAT(error.m_Text.ToUtf8(), EndsWith("old.x_b"));
 
@@ -262,6 +265,27 @@ TEST(SchemaKey, IsTheLastPlainOneOfTheVersion) {
                                "sch_32001.sch_txt"};
   EXPECT_EQ(FindSchemaKey(310, names), "31002");
   EXPECT_EQ(FindSchemaKey(300, names), std::nullopt);
+}
+
+TEST(BodySeparation, PiecesKeepTheirVoidsAndWhatIsSaidOfThem) {
+  BodyBuilder builder;
+  builder.Solid(builder.Block({}, {9, 9, 9}), {builder.Block({1, 1, 1}, {2, 2, 2})});
+  const Dtk_BodyPtr body = builder.Solid(builder.Block({20, 0, 0}, {1, 1, 1}));
+  body->SetName("body");
+  for (const Dtk_VolumePtr& volume : body->GetEntities<Dtk_Volume>()) volume->SetName("volume");
+  for (const Dtk_ShellPtr& shell : body->GetEntities<Dtk_Shell>()) shell->SetName("shell");
+  const Dtk_tab<Dtk_BodyPtr> pieces = SeparateBodyByShells(body, false);
+  ASSERT_EQ(pieces.Count(), 2u);
+  for (const auto& [piece, shells] : {std::pair(pieces[0], 2u), {pieces[1], 1u}}) {
+    ASSERT_EQ(piece->GetNumEntities(DTK_TYPE_VOLUME), 1u);
+    EXPECT_EQ(piece->GetNumEntities(DTK_TYPE_SHELL), shells);
+    EXPECT_EQ(piece->GetNumEntities(DTK_TYPE_FACE), 6 * shells);
+    EXPECT_EQ(piece->GetNumEntities(DTK_TYPE_EDGE), 12 * shells);
+    EXPECT_EQ(piece->GetName(), "body");
+    EXPECT_EQ(piece->GetEntities<Dtk_Volume>()[0]->GetName(), "volume");
+    for (const Dtk_ShellPtr& shell : piece->GetEntities<Dtk_Shell>())
+      EXPECT_EQ(shell->GetName(), "shell");
+  }
 }
 
 TEST(BodySeparation, OpenShellsOfOneVolume) {

@@ -12,6 +12,7 @@
 #include "tests/xt/BodyRules.h"
 #include "tests/xt/writer/WriterSession.h"
 #include "xt/graph/XMT_Lowlevel_Accessors.h"
+#include "xt/model/DtkParasolidWriteContext.h"
 
 namespace {
 
@@ -124,13 +125,41 @@ TEST_F(Wires, APolylineStaysOneAndALineWithoutLengthIsReported) {
   EXPECT_THAT(Text("log"), HasSubstr("Wire frame not written\tF/E/V ID :\t    77"));
 }
 
+TEST_F(Wires, EdgesTakeWhatIsSaidOfThem) {
+  for (const Form form : {Form::kCurves, Form::kEdges, Form::kKeptEdges}) {
+    const Dtk_BodyPtr body = WireOf({Line({0, 0, 0}, {3, 0, 0})}, form);
+    const Dtk_EdgePtr edge = body->GetEntities<Dtk_Edge>()[0];
+    const Dtk_CurvePtr curve = edge->GetCurve(Dtk_Edge::Trim::kAsStored);
+    for (Dtk_Info* info : {&edge->EditInfo(), &curve->EditInfo()}) {
+      info->SetColor({1, 2, 3, 255});
+      info->SetId(40);
+      info->SetName("leg");
+      info->SetPN("number");
+    }
+    std::vector<std::byte> data;
+    writer.OpenBuffer(data);
+    writer.WriteBody(body);
+    const auto& nodes = writer.GetContext()->model.Nodes();
+    const auto& set = (*std::ranges::find(nodes, kXmtEdge, &DtkXtNode::type))->attributes;
+    ASSERT_TRUE(set);
+    EXPECT_EQ(std::tuple(set->colour.green, set->id, set->name, set->persistentName),
+              std::tuple(2, 40, "leg", "number"));
+  }
+}
+
 TEST_F(Wires, EachPointIsABody) {
   const Dtk_BodyPtr body = Dtk_Body::Create();
   const Dtk_ShellPtr shell = Dtk_Shell::Create(body);
-  shell->AddWirePoints({Dtk_Point::Create(1, 2, 3), Dtk_Point::Create(4, 5, 6)});
+  const Dtk_PointPtr named = Dtk_Point::Create(1, 2, 3);
+  named->EditInfo().SetId(40);
+  shell->AddWirePoints({named, Dtk_Point::Create(4, 5, 6)});
   body->AddWireShell(shell);
   const auto data = Write({body});
   const XMT_Lowlevel_Accessors graph(data);
+  const int vertex = graph.CollectNodes(kXmtVertex).at(0);
+  EXPECT_EQ(graph.GetNodeId(vertex), 40);
+  EXPECT_NE(graph.GetNodeRefField(vertex, "attributes_features"), 0);
+  EXPECT_EQ(graph.GetNodeType(graph.GetNodeRefField(vertex, "owner")), kXmtShell);
   std::vector<Dtk_pnt> points;
   for (const BodyReport& report : CheckBodies(data)) {
     EXPECT_THAT(report.faults, IsEmpty());

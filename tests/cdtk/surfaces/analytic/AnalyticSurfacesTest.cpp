@@ -480,4 +480,27 @@ TEST(MeshSurface, RefusesSpoiltTablesAndWritesEachCornerWithANormal) {
   EXPECT_FALSE(flat->ProjectPoint({}, {}, 1e-7));
 }
 
+TEST(MeshSurface, PointsAndNormalsMoveTogether) {
+  const std::vector<Dtk_pnt> points{{0, 0, 0}, {1, 0, 0}, {0, 1, 2}};
+  const Dtk_dir normal = Dtk_dir(0, -2, 1).GetNormalized();
+  const auto mesh = CDtk3d_SMesh::Make({points, {0, 1, 2}, {normal}, {0, 0, 0}});
+  for (const Motion& motion : Motions()) {
+    SCOPED_TRACE(motion.name);
+    const auto clone = mesh->Clone();
+    motion.apply(*clone);
+    const auto& moved = *clone->As<CDtk3d_SMesh>();
+    const auto imageOf = [&](const Dtk_pnt& point) {
+      CDtk3d_Axis1 image(point, {0, 0, 1});
+      motion.apply(image);
+      return image.origin;
+    };
+    for (size_t i = 0; i < points.size(); ++i)
+      EXPECT_LT(Distance(moved.GetPoints()[i], imageOf(points[i])), 1e-12);
+    const Dtk_dir image = imageOf(Dtk_pnt() + normal) - imageOf({});
+    EXPECT_LT((moved.GetNormals()[0] - image.GetNormalized()).Norm(), 1e-12);
+    EXPECT_TRUE(moved.GetBoundingBox().ContainsPoint(imageOf(points[2]), 1e-9));
+  }
+  EXPECT_EQ(mesh->GetPoints(), points);
+}
+
 }  // namespace

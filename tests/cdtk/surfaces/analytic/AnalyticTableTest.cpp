@@ -16,6 +16,8 @@ TEST_P(AnalyticTable, MovesTakeEveryPointAlong) {
   ExpectMoves(GetParam(), motions);
 }
 
+TEST_P(AnalyticTable, ParametersFollowScalingAndMirrors) { ExpectParametersFollow(GetParam()); }
+
 TEST_P(AnalyticTable, APointAlongTheNormalHasItsFootThere) {
   const auto surface = GetParam().make();
   for (const Dtk_2dpnt& uv : Places(*surface))

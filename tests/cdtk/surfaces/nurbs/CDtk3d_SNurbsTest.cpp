@@ -168,6 +168,19 @@ TEST(NurbsSurface, OpenKnotsComeBackClampedAndNewKnotsBringTheirRange) {
   EXPECT_LT(Distance(surface->PointAt({1.5, 6}), {3, 5, 0}), 1e-12);
 }
 
+TEST(NurbsSurface, OppositeEdgesWithinTheGapMeetHalfway) {
+  const CDtk3d_NetKnots cubic{5, 4, {0, 0, 0, 0, 0.5, 1, 1, 1, 1}};
+  for (const double gap : {0.001, 0.003}) {
+    const Ptr tube = CDtk3d_SNurbs::Make(Sheet(cubic, {0, 9, 9, -9, 0}, {0, 0, 9, 9, gap}));
+    const double apart = gap < cdtk::kClosingGap ? 0 : gap;
+    EXPECT_EQ(tube->Range(kU).closed, apart == 0);
+    for (const double v : {0.0, 0.4}) {
+      EXPECT_NEAR(Distance(tube->PointAt({0, v}), tube->PointAt({1, v})), apart, 1e-12);
+      EXPECT_NEAR(tube->PointAt({0, v}).z, apart == 0 ? gap / 2 : 0, 1e-12);
+    }
+  }
+}
+
 TEST(NurbsSurface, AllocatesUniformKnotsAndMergesCloseOnes) {
   CDtk3d_SNurbs surface;
   EXPECT_FALSE(surface.Allocate({{{2, 3}, {2, 2}}}, false));
@@ -212,6 +225,22 @@ TEST(NurbsSurface, AFailedExtensionChangesNothing) {
   EXPECT_TRUE(surface->IsEqual(*before, 1e-12));
   EXPECT_TRUE(surface->ExtendToRange({{{-1, 2}, {0.2, 0.7}}}));
   EXPECT_TRUE(surface->GetExactParamBox().IsEqual({{{-1, 0}, {2, 1}, true}}, 1e-9));
+}
+
+// A margin first takes what the surface has beside its range, and prolongs it by the rest.
+TEST(NurbsSurface, MarginsAreLengthsInsideAndOutsideTheDomain) {
+  const Ptr sheet =
+      CDtk3d_SNurbs::Make(Sheet(kTwoCubics, {0, 1, 2, 3, 6, 9, 12}, std::vector(7, 0.0)));
+  sheet->SetRange(kU, 0.25, 0.75);
+  const auto xAt = [](const CDtk3d_Surf& surface, double u) { return surface.PointAt({u, 0.5}).x; };
+  const double low = xAt(*sheet, 0.25), high = xAt(*sheet, 0.75);
+  for (const auto& [before, after] : {std::pair(1.0, 2.0), {-0.5, 1.0}, {4.0, -1.0}, {3.0, 9.0}}) {
+    SCOPED_TRACE(before);
+    const auto grown = sheet->CloneExtended({{before, 0}, {after, 0}}, {0.5, 0.5});
+    EXPECT_NEAR(xAt(*grown, grown->Range(kU).min), low - before, 0.02);
+    EXPECT_NEAR(xAt(*grown, grown->Range(kU).max), high + after, 0.02);
+    EXPECT_NEAR(xAt(*grown, 0.6), xAt(*sheet, 0.6), 1e-9);
+  }
 }
 
 TEST(NurbsSurface, RangesStayWithinWhatItCovers) {
@@ -288,6 +317,8 @@ TEST(NurbsSurface, ReportsKinksAndJumps) {
   EXPECT_EQ(bent->FindTangentBreaks(kU, {0, 1}, 0.17), std::vector{0.5});
   EXPECT_EQ(bent->FindBreakParams(kU, {0, 1}, 0.5, false, 0), std::vector{0.5});
   EXPECT_TRUE(bent->FindTangentBreaks(kU, {0, 1}, 0.18).empty());
+  EXPECT_NEAR(bent->MeasurePoleKink(kU, 3).sine, std::sin(std::atan(rise)), 1e-12);
+  EXPECT_NEAR(bent->MeasurePoleKink(kU, 4).sine, 0, 1e-12);
   EXPECT_TRUE(bent->FindTangentBreaks(kU, {0.4995, 1}, 0.17).empty());
   EXPECT_TRUE(smooth->FindTangentBreaks(kU, {0, 1}, 1e-9).empty());
 

@@ -194,6 +194,22 @@ TEST(SweptOffsets, AreMeasuredAlongTheOwnNormal) {
   EXPECT_FALSE(CDtk3d_SExtrud(Wave(), Dtk_dir(0, 1, 1)).OffsetExact(0.25));
 }
 
+TEST(SweptCopies, AnExtrusionStandsWhereItsProfileStarts) {
+  const CDtk3d_SExtrud extruded(Wave(), Dtk_dir(0, 0, 8));
+  const CDtk3d_Axis3 frame = extruded.GetPosition().value();
+  EXPECT_EQ(frame.origin, extruded.PointAt({0, extruded.Range(kV).min}));
+  EXPECT_EQ(frame.Z, Dtk_dir(0, 0, 1));
+}
+
+TEST(SweptOffsets, OfRuledSurfacesAreToldByTheirRails) {
+  const auto ruled = CDtk3d_SRuled::Make(Wave(), Segment({0, 9, 0}, {9, 9, 5}));
+  const auto other = ruled->Clone();
+  other->SetOffset(0.3);
+  EXPECT_DOUBLE_EQ(ruled->IsOffsetOf(*other, 1e-6).value(), 0.3);
+  EXPECT_FALSE(ruled->IsOffsetOf(*CDtk3d_SRuled::Make(Wave(), Dtk_pnt(0, 9, 0)), 1e-6));
+  EXPECT_FALSE(ruled->IsOffsetOf(CDtk3d_SExtrud(Wave(), Dtk_dir(0, 1, 0)), 1e-6));
+}
+
 TEST(SweptMaps, FollowProfilesThatWereMovedAndReversed) {
   const Dtk_dir up(0, 0, 8);
   EXPECT_TRUE(ExpectMapCarriesPoints(CDtk3d_SExtrud(Wave(), up),

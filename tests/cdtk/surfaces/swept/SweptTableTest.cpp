@@ -54,6 +54,8 @@ TEST_P(SweptTable, MovesCarryThePoints) {
   ExpectMoves(GetParam(), motions);
 }
 
+TEST_P(SweptTable, ParametersFollowScalingAndMirrors) { ExpectParametersFollow(GetParam()); }
+
 TEST(SweptMaps, MapsBetweenRowsOfOneShapeCarryThePointsOrAreZero) {
   const std::vector<SurfaceRow> rows = SweptRows();
   for (const SurfaceRow& a : rows) {

@@ -198,6 +198,21 @@ TEST(SurfaceBridgeCases, FollowsOddFramesAndProfiles) {
   }
 }
 
+// The profile's seam lies on the axis, and there is no domain to tell which half is meant.
+TEST(SurfaceBridgeCases, AWholeRingOnTheAxisKeepsTheHalfThatTheFramePointsTo) {
+  for (const double start : {kPi / 2, -kPi / 2}) {
+    const auto surface = CDtk_SurfFromDtkSurface(
+        Dtk_StandardRevolutionSurface::Create(ClosedTube(0, start), kFrame));
+    ASSERT_TRUE(surface);
+    const CDtk3d_ParamRange& v = surface->Range(kV);
+    for (const double share : {0.1, 0.5, 0.9})
+      EXPECT_GT((surface->PointAt({0, std::lerp(v.min, v.max, share)}) - kOrigin).DotProduct(kX),
+                1);
+    EXPECT_LT(Distance(surface->PointAt({0, v.min}), surface->PointAt({3, v.min})), 1e-6);
+    EXPECT_LT(Distance(surface->PointAt({0, v.max}), surface->PointAt({3, v.max})), 1e-6);
+  }
+}
+
 TEST(SurfaceBridgeCases, RulingsJoinThePointsThatTheModelJoins) {
   const auto arc = [](double height, double from, double to) {
     return Trimmed(Ring(10, height), from, to);

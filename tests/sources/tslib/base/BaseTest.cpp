@@ -209,4 +209,24 @@ TEST(IwAObject, AttributesFollowCopiesChangesAndTheEnd) {
   EXPECT_EQ(owner.RemoveAttribute(first), IwStatus::kError);
 }
 
+TEST(KernelBase, TheOtherDumps) {
+  const Listening listening;
+  const auto dumped = [](const auto& print) {
+    Listening::dump.clear();
+    print();
+    return Listening::dump;
+  };
+  IwContext context;
+  EXPECT_TRUE(dumped([&] { context.Dump(); }).ends_with(", MemPool = 0 \n"));
+  IwMapPtrToPtr map;
+  map.Slot(reinterpret_cast<void*>(0x1f0)) = reinterpret_cast<void*>(0xab);
+  EXPECT_THAT(map.CollectValues(), ElementsAre(reinterpret_cast<void*>(0xab)));
+  const std::string ofMap = dumped([&] { map.Dump(); });
+  EXPECT_TRUE(ofMap.starts_with("IwMapPtrToPtr with 1 elements  "));
+  EXPECT_TRUE(ofMap.ends_with("\t[0x1f0] = 0xab\n"));
+  EXPECT_EQ(dumped([] { IwPrintDouble(0.5); }), "0.5000000000000000");
+  EXPECT_EQ(dumped([] { IwPrintLong(-3); }), " -3\n");
+  EXPECT_EQ(dumped([] { IwPrintTiming("Trim", 250, 2000); }), "Trim - 1.750000\n");
+}
+
 }  // namespace

@@ -258,4 +258,74 @@ TEST(Sorting, ResortsSearchesAndBalances) {
   EXPECT_EQ(IwBisectionSearch(std::span(breaks), 4), 2u);
 }
 
+TEST(IwMatrix, SumsAndProducts) {
+  IwMatrix row(1, 2), column(2, 1);
+  row[0][0] = 2, row[0][1] = 3;
+  column[0][0] = 5, column[1][0] = 7;
+  EXPECT_EQ((*row.Multiply(column))[0][0], 31);
+  EXPECT_EQ((*column.Multiply(row))[1][0], 14);
+  EXPECT_EQ((*row.Add(row))[0][1], 6);
+  EXPECT_EQ(row.Multiply(row).status, kError);
+  EXPECT_EQ(row.Add(column).status, kError);
+  EXPECT_EQ(row.SetIdentity(), kError);
+
+  const IwMatrix quarterTurn(-1 * kY, kX, kZ);
+  IwMatrix turned(kX, kY, kX);
+  ASSERT_EQ(turned.SetIdentity(), kSuccess);
+  for (int i = 0; i < 3; ++i) turned = *turned.Multiply(quarterTurn);
+  EXPECT_THAT(Listed(turned[0]), ElementsAre(0, 1, 0));
+  EXPECT_THAT(Listed(turned[2]), ElementsAre(0, 0, 1));
+}
+
+TEST(IwExtent, BadEndsAreReportedAndGoodOnesStored) {
+  const Listening listening;
+  IwExtent3d box;
+  EXPECT_EQ(box.Init({1, 2, 3}, {3, 6, 4}), kSuccess);
+  EXPECT_EQ(box.Init({1, 0, 0}, {0, 1, 1}), kDegenerate);
+  EXPECT_THAT(box.Evaluate(0.5, 0.25, 1), IsAt(2, 3, 4));
+
+  IwPeriodicExtent1d part(2, 4, 10);
+  EXPECT_TRUE(part.ExtendTo(3, IwPeriodicExtent1d::End::kEnd));
+  EXPECT_FALSE(part.ExtendTo(10, IwPeriodicExtent1d::End::kStart));
+  EXPECT_EQ(part.GetLength(), 4);
+  EXPECT_TRUE(part.IsBeforeMidpoint(2));
+  EXPECT_FALSE(part.IsBeforeMidpoint(2.1));
+  EXPECT_TRUE(part.ExtendTo(0, IwPeriodicExtent1d::End::kEnd));
+  EXPECT_EQ(part.Set(3, 12), kDegenerate);
+  EXPECT_EQ(part.GetMax(), 12);
+  EXPECT_THAT(Listening::reports, ElementsAre(std::pair{1007, 0}, std::pair{1007, 0}));
+}
+
+TEST(Arcs, OppositeTangentsMakeHalfACircle) {
+  const IwResult<IwArc> arc = IwArcFromTangents({{}, kY}, {{4, 0, 0}, -1 * kY}, 0.01);
+  ASSERT_TRUE(arc);
+  EXPECT_EQ(std::tuple(arc->radius, arc->start, arc->end), std::tuple(2, 0, 180));
+  EXPECT_THAT(arc->placement.MapPointToGlobal({2, 0, 0}), IsAt(0, 0, 0));
+  EXPECT_THAT(arc->placement.MapPointToGlobal({0, 2, 0}), IsAt(2, 2, 0));
+}
+
+TEST(KernelGeometry, DumpsAndDrawings) {
+  const Listening listening;
+  const IwExtent2d box{{1, 2}, {3, 4}};
+  box.Dump();
+  EXPECT_EQ(Listening::dump,
+            "IwExtent2d Min = [1.000000, 2.000000],  Max = [3.000000, 4.000000] \n");
+  box.DebugDraw();
+  ASSERT_EQ(Listening::drawings.size(), 5u);  // a corner and four edges
+  EXPECT_THAT(Listening::drawings[2], ElementsAre(IsAt(3, 2, 0), IsAt(3, 4, 0)));
+  Listening::dump.clear();
+  IwMatrix(1, 2).Dump();
+  EXPECT_TRUE(Listening::dump.ends_with(
+      ",  # Rows = 1,  # Columns = 2\n      [0] = 0.0000000000000000   0.0000000000000000   \n"));
+
+  IwAxis2Placement frame;
+  ASSERT_EQ(frame.Set({1, 2, 3}, kY, -1 * kX), kSuccess);
+  EXPECT_THAT(Listed(frame.GetColumnMajorMatrix()),
+              ElementsAre(0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 1, 2, 3, 1));
+  Listening::drawings.clear();
+  frame.DebugDraw();
+  ASSERT_EQ(Listening::drawings.size(), 4u);  // the origin and three axes
+  EXPECT_THAT(Listening::drawings[3], ElementsAre(IsAt(1, 2, 3), IsAt(1, 2, 4)));
+}
+
 }  // namespace

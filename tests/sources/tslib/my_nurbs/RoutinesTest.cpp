@@ -214,4 +214,37 @@ TEST(my_nurbs, SmallTools) {
   EXPECT_THAT(gw_knots_distinct(std::array{0.0, 6e-13, 1.2e-12}).multiplicities, ElementsAre(2, 1));
 }
 
+TEST(GwSurface, PatchesMoveAndRecordsTakeTheirSizes) {
+  const auto pole = [](double x, double y, double z) { return gw_hpoint{x, y, z, GW_NO_WEIGHT}; };
+  gw_surface patch = gw_make_bilinear({}, {1, 0, 0}, {0, 1, 0}, {1, 1, 1});
+  EXPECT_EQ(patch.Pole(1, 0), pole(1, 0, 0));
+  IwAxis2Placement frame;
+  frame.Set({1, 2, 3}, {0, 1, 0}, {-1, 0, 0});
+  gw_surface_transform(patch, frame.GetMatrix());
+  EXPECT_EQ(patch.Pole(1, 0), pole(1, 3, 3));
+  EXPECT_EQ(patch.Pole(1, 1), pole(0, 3, 4));
+
+  EXPECT_EQ(gw_surface_prepare(patch, {3, 1}, {2, 1}), gw_status::failed);
+  gw_surface fresh;
+  EXPECT_EQ(gw_surface_prepare(fresh, {3, 2}, {2, 1}), gw_status::ok);
+  EXPECT_EQ(std::tuple(fresh.UCount(), fresh.VCount(), fresh.points.size()),
+            std::tuple(3u, 2u, 18u));
+}
+
+TEST(GwKnots, ASpanComesWithTheMultiplicityOfItsKnot) {
+  const std::array<double, 8> knots{0, 0, 0, 1, 1, 2, 2, 2};
+  const struct {
+    double t;
+    IwSide side;
+    size_t span;
+    int multiplicity;
+  } cases[] = {{0, kFromRight, 2, 3}, {0, kFromLeft, 2, 3}, {0.5, kFromRight, 2, 0},
+               {1, kFromRight, 4, 2}, {1, kFromLeft, 2, 2}, {2, kFromRight, 4, 3},
+               {2, kFromLeft, 4, 3}};
+  for (const auto& c : cases) {
+    const gw_span_mult found = *gw_find_span_mult(knots, 2, c.t, c.side);
+    EXPECT_EQ(std::pair(found.span, found.multiplicity), std::pair(c.span, c.multiplicity)) << c.t;
+  }
+}
+
 }  // namespace

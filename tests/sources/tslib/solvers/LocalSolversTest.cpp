@@ -2,8 +2,12 @@
 
 #include <functional>
 
+#include "include/tslib/IwBSplineCurve.h"
+#include "include/tslib/IwContext.h"
 #include "include/tslib/IwGlobalSolver.h"
 #include "sources/tslib/solvers/IwLocalSolveNd.h"
+#include "sources/tslib/solvers/SolverStatistics.h"
+#include "tests/sources/tslib/Listening.h"
 
 namespace {
 
@@ -76,6 +80,61 @@ TEST(Solutions, RangesTakeInWhatLiesInThemAndTheBestComesFirst) {
   EXPECT_EQ(held[0].start.parameters[0], 0);
   EXPECT_EQ(held[0].end.parameters[0], 2);
   EXPECT_EQ(held[1].start.parameters[0], 5);
+}
+
+TEST(Solutions, TwoSinglesCompareByTheirFirstParameter) {
+  const IwSolution single = IwSolution::At({2, 5}, 1);
+  const auto place = [&](const IwSolution& other) {
+    return single.LocateEnd(other, &IwSolution::start);
+  };
+  EXPECT_EQ(place(IwSolution::At({2, 5}, 1)), IwSolutionPlace::kInside);
+  EXPECT_EQ(place(IwSolution::At({1, 5}, 1)), IwSolutionPlace::kBefore);
+  EXPECT_EQ(place(IwSolution::At({3, 5}, 1)), IwSolutionPlace::kAfter);
+  EXPECT_EQ(place(IwSolution::At({2, 6}, 1)), IwSolutionPlace::kNotComparable);
+  EXPECT_EQ(place(IwSolution::At({2, 5}, 1.1)), IwSolutionPlace::kNotComparable);
+}
+
+TEST(Solutions, ArraysJoinAndDump) {
+  const Listening listening;
+  IwSolutionArray solutions;
+  solutions.Add(IwSolution::At(0.5, 2));
+  EXPECT_EQ(solutions.Append(solutions), 1u);
+  solutions[1] = IwSolution::Between(solutions[0], IwSolution::At(0.75, 2));
+  solutions.Dump();
+  const size_t first = Listening::dump.find("\t[0] = ");
+  ASSERT_NE(first, std::string::npos);
+  EXPECT_EQ(Listening::dump.substr(first),
+            "\t[0] = Type - IW_ST_SINGLE_VALUE, Value - 2.0000000000000000\n"
+            "\t       Parameters - [0] = 0.5000000000000000, \n"
+            "            Nodes = 0, 0\n"
+            "\t[1] = Type - IW_ST_RANGE_OF_VALUES, Start Value - 2.0000000000000000,  "
+            "End Value - 2.0000000000000000\n"
+            "\t        Start Parameters -[0] = 0.5000000000000000, \n"
+            "\t        End   Parameters -[0] = 0.7500000000000000, \n"
+            "            Nodes = 0, 0\n");
+}
+
+TEST(SolverStatistics, CountTheWorkUntilTheyArePrinted) {
+  const Listening listening;
+  IwGetSolverStatistics() = {};
+  IwContext context;
+  const std::vector<IwVector3d> poles{{0, 0, 0}, {1, 3, 0}, {2, 3, 0}, {3, 0, 0}};
+  const auto arch = IwBSplineCurve::CreateUniform(&context, 3, 3, {poles}, IwClosure::kOpen);
+  ASSERT_TRUE((*arch)->GlobalPointSolve({0, 1}, {1.5, 9, 0}, {IwSolveMode::kMinimum, 1e-6}));
+  const IwSolverStatistics counted = IwGetSolverStatistics();
+  EXPECT_EQ(counted.globalSolves, 1u);
+  EXPECT_GE(counted.nodesVisited, counted.localSolves);
+  EXPECT_GE(counted.localSolves, 1u);
+  EXPECT_GE(counted.newtonSolves, 1u);
+  EXPECT_GE(counted.evaluations1d, counted.newtonSolves);
+
+  IwGetSolverStatistics() = {2, 6, 5, 3, 10, 20};
+  IwPrintSolverStatistics("Feet", 1.5);
+  EXPECT_EQ(Listening::dump,
+            "\n Feet - Time = 1.500000 # GlobalSolves = 2, Ave. Nodes Visited = 3.000000\n"
+            "                      Ave. Local Solves = 2.500000,  Ave. Newton Solves = 1.500000\n"
+            "                      # Evaluations 1 = 10,  # Evaluations 2 = 20\n");
+  EXPECT_EQ(IwGetSolverStatistics().globalSolves, 0u);
 }
 
 }  // namespace

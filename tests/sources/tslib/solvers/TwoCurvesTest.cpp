@@ -298,4 +298,35 @@ TEST_F(TwoCurves, JacobiansAreThoseOfDifferences) {
   }
 }
 
+TEST_F(TwoCurves, LinesMeetInTheirProjection) {
+  const auto level = Bezier({{0, 0, 0}, {4, 0, 0}});
+  const auto solve = [&](const IwCurve& other) {
+    return level->GlobalCurveSolve(kWhole, other, kWhole,
+                                   {.mode = kProjectedIntersect,
+                                    .tolerance = kTolerance,
+                                    .reference = IwReference{{0, 0, 1}}});
+  };
+  const auto above = solve(*Bezier({{1, -1, 5}, {1, 3, 5}}));
+  ASSERT_EQ(above->size(), 1u);
+  EXPECT_NEAR((*above)[0].start.parameters[0], 0.25, 1e-9);
+  EXPECT_NEAR((*above)[0].start.parameters[1], 0.25, 1e-9);
+  const auto along = solve(*Bezier({{3, 0, 5}, {7, 0, 9}}));
+  ASSERT_EQ(along->size(), 1u);
+  ASSERT_TRUE((*along)[0].IsRange());
+  EXPECT_NEAR((*along)[0].start.parameters[0], 0.75, 1e-9);
+  EXPECT_NEAR((*along)[0].end.parameters[0], 1, 1e-9);
+  EXPECT_NEAR((*along)[0].end.parameters[1], 0.25, 1e-9);
+  EXPECT_EQ(solve(*Bezier({{5, -1, 5}, {5, 3, 5}}))->size(), 0u);
+}
+
+TEST_F(TwoCurves, ATwistedCubicHasItsCurvatureAndTorsion) {
+  const auto cubic = Bezier({{0, 0, 0}, {1 / 3., 0, 0}, {2 / 3., 1 / 3., 0}, {1, 1, 1}});
+  std::array<V, 4> frenet;
+  ASSERT_EQ(cubic->EvaluateGeometric(0, IwSide::kFromRight, frenet), IwStatus::kSuccess);
+  EXPECT_LT(frenet[2].DistanceTo({0, 2, 0}), 1e-12);
+  EXPECT_LT(frenet[3].DistanceTo({0, 0, 3}), 1e-12);
+  const auto line = Bezier({{0, 0, 0}, {1, 0, 0}});
+  EXPECT_EQ(line->EvaluateGeometric(0, IwSide::kFromRight, frenet), IwStatus::kError);
+}
+
 }  // namespace

@@ -73,6 +73,24 @@ TEST(Dtk_KernelDataTest, SetsFieldsWithoutHarmToOthers) {
   }
 }
 
+TEST(Dtk_KernelDataTest, SetsTheFirstByteOfAFieldOrAppendsOne) {
+  const struct {
+    Dtk_tab<char> before, after;
+  } cases[] = {{{}, {5, 1, 'C'}},
+               {{7, 1, 9, 5, 2, 8, 8}, {7, 1, 9, 5, 2, 'C', 8}},
+               {{5, 1, 1, 5, 1, 2}, {5, 1, 'C', 5, 1, 2}},
+               {{5, 0, 7, 1, 9}, {5, 0, 7, 1, 9}},
+               {{6, -2, 5, 1, 9}, {5, 1, 'C', 6, -2, 5, 1, 9}},
+               {{5, 2, 9}, {5, 1, 'C', 5, 2, 9}}};
+  for (const auto& [before, after] : cases) {
+    const Dtk_InfoPtr info = InfoWith(before);
+    Dtk_KernelData data(*info);
+    data.SetByteField(5, 'C');
+    data.StoreIn(*info);
+    EXPECT_EQ(BytesOf(*info), after);
+  }
+}
+
 TEST(Dtk_KernelDataTest, EndPointsMoveWithTheCurve) {
   const Dtk_InfoPtr info = Dtk_Info::Create();
   const Dtk_transfo move({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 7});

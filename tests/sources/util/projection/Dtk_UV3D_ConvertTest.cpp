@@ -131,6 +131,7 @@ TEST(UVConversion, ParameterLinesAndPlanesAreExact) {
       {"meridian", Sphere(), Segment(1, -pi / 2, 1, pi / 2), kCircle},
       {"over the pole", Sphere(), Segment(1, 0, 1, pi), kCircle},
       {"round the tube", Torus(), Segment(1, 5, 1, 9), kCircle, kLine},
+      {"round the tube from the axis", Torus(3, 3), Segment(1, pi, 1, 5), kCircle, kLine},
       {"parallel of the tube's radius", Torus(6, 3), Segment(0, pi, 2, pi), kCircle, kLine},
       {"ring of a disc", Disc(), Segment(0.5, 1, 0.5, 1 + 2 * pi), kCircle, kLine},
       {"extrusion's ruling", Dtk_LinearExtrusionSurface::Create(ClosedProfile(), {0, 3, 0}),
@@ -403,6 +404,21 @@ TEST(ConversionSamples, ThinningKeepsBothEnds) {
   for (size_t i = 1; i < bent.size(); ++i)
     EXPECT_LT(10 * (1 - std::cos(0.015 * (bent[i].Param - bent[i - 1].Param))), 0.05)
         << "the arc's height above a chord";
+}
+
+// The two parameter lines leave the corner in one direction.
+TEST(UVConversion, ACurveFromACornerWithoutATangentPlaneStartsInIt) {
+  const auto square = [](double s) { return std::max(0.0, 2 * s - 1); };
+  const Dtk_SurfacePtr fan = NetOf({2, 3}, {2, 3}, [&](double s, double t) {
+    return Dtk_pnt{10 * (s + t), 10 * (square(t) - square(s)), 0};
+  });
+  const Dtk_CurvePtr uvCurve = SplineOf(2, {{0, 0, 0}, {0.5, 0.1, 0}, {0.8, 0.6, 0}});
+  const Dtk_CurvePtr curve = Dtk_UV3D_Convert::UVCurveTo3D(fan, uvCurve, {});
+  const Dtk_CurvePtr back = Dtk_UV3D_Convert::Curve3DToUV(fan, curve, {});
+  ASSERT_TRUE(back);
+  EXPECT_LT(back->StartPoint().Norm(), 1e-9);
+  EXPECT_LT(Gap(PathOf(back), PathOf(uvCurve)), 0.0005);
+  EXPECT_LT(Gap(ImageOf(fan, back), PathOf(curve)), 2 * kTolerance);
 }
 
 }  // namespace

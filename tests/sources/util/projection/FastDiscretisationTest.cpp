@@ -60,6 +60,20 @@ TEST(FastDiscretisation, FollowsTheKindOfCurve) {
     EXPECT_EQ(Dtk_FastDiscretisation(*Circle(radius)).Count(), count);
 }
 
+TEST(FastDiscretisation, TrimPointsDecideAndAClosedCurveRunsForwardsOverItsSeam) {
+  const struct {
+    double start, end;
+    Dtk_Range range;
+  } cases[] = {{0.3, 0.6, {0.3, 0.6}}, {0.8, 0.1, {-0.2, 0.1}}, {0.8, 0, {0.8, 1}}};
+  for (const auto& c : cases) {
+    const Dtk_NurbsCurvePtr loop = Loop(3, {0.25, 0.5, 0.75});
+    loop->SetTrimmingPoints(*loop->EvaluatePoint(c.start), *loop->EvaluatePoint(c.end));
+    const Dtk_Range range = Dtk_RangeOfTrim(*loop);
+    EXPECT_NEAR(range.start, c.range.start, 1e-6) << c.start;
+    EXPECT_NEAR(range.end, c.range.end, 1e-6) << c.start;
+  }
+}
+
 TEST(KnotQueries, ListTheKnotsWithinARange) {
   const Dtk_NurbsCurvePtr curve = Loop(2, {0.5, 0.5, 0.5000001});
   const Dtk_KnotQuery query{.range = {0.9, 0.2}, .includeEnds = true, .minimumGap = 1e-3};

@@ -270,3 +270,26 @@ TEST(SurfaceBasis, QuotientRule) {
   EXPECT_EQ(Dtk_RationalDerivative(numerator, weight, {1, 1}, 2, 2).status,
             dtkErrorNotYetImplemented);
 }
+
+TEST_F(Dtk_NurbsSurfaceTest, RowsReplacePointsAndWeights) {
+  Dtk_tab<Dtk_tab<Dtk_pnt>> points;
+  Dtk_tab<Dtk_tab<double>> weights;
+  for (size_t i = 0; i < rational->GetNumUPoints(); ++i) {
+    Dtk_tab<Dtk_pnt> pointRow;
+    Dtk_tab<double> weightRow;
+    for (size_t j = 0; j < rational->GetNumVPoints(); ++j) {
+      pointRow.PushBack(rational->GetPoint(i, j));
+      weightRow.PushBack(rational->GetWeight(i, j));
+    }
+    points.PushBack(pointRow);
+    weights.PushBack(weightRow);
+  }
+  EXPECT_EQ(polynomial->SetControlNet(points), dtkNoError);
+  EXPECT_EQ(polynomial->SetWeightsFromRows(weights), dtkNoError);
+  ExpectSamePoints(*polynomial, *rational, 1e-12);
+  EXPECT_THAT(*polynomial->EvaluateVDerivative(1.3, 0.4),
+              IsNear(*rational->EvaluateDerivative(1.3, 0.4, 0, 1), 1e-12));
+  points.PopBack();
+  EXPECT_EQ(polynomial->SetControlNet(points), dtkErrorCannotCompute);
+  ExpectSamePoints(*polynomial, *rational, 1e-12);
+}

@@ -114,7 +114,7 @@ TEST(TopologyCopy, WiresStayConnectedAndGetCurvesOfTheirOwn) {
       edge->SetCurve(line);
       edge->SetStartVertex(last);
       edge->SetEndVertex(vertex);
-      if (x == 5) edge->SetTolerance(0.01);
+      if (x == 5) edge->SetTolerance(0.01), vertex->SetTolerance(0.02);
       shell->AddWireEdges({edge});
     }
     last = vertex;
@@ -132,6 +132,8 @@ TEST(TopologyCopy, WiresStayConnectedAndGetCurvesOfTheirOwn) {
   EXPECT_EQ(edges[1]->GetCurve(Dtk_Edge::Trim::kAsStored)->GetLength(), 3);
   EXPECT_FALSE(edges[0]->GetTolerance());
   EXPECT_EQ(*edges[1]->GetTolerance(), 0.01);
+  EXPECT_FALSE(edges[1]->GetStartVertex().value->GetTolerance());
+  EXPECT_EQ(*edges[1]->GetEndVertex().value->GetTolerance(), 0.02);
   EXPECT_FALSE(line->IsTrimmed());
 }
 

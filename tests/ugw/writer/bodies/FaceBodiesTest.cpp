@@ -5,8 +5,9 @@
 
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
+#include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/topology/Dtk_Edge.h"
-#include "sources/util/topology/Dtk_Vertex.h"
+#include "sources/util/topology/Dtk_Loop.h"
 #include "tests/ugw/writer/SampleContent.h"
 #include "tests/ugw/writer/StoredValues.h"
 #include "tests/ugw/writer/TestPart.h"
@@ -87,9 +88,11 @@ TEST_P(FaceBodies, TheAnswerTellsWhatIsMissing) {
     BodyBuilder builder;
     return builder.Solid(builder.Block(corner, {10, 20, 30}));
   };
-  const Dtk_BodyPtr lacking = block({}), unsound = block({});
+  const Dtk_BodyPtr lacking = block({}), unsound = block({}), apart = block({});
   lacking->GetEntities<Dtk_Face>()[2]->SetSurface(nullptr);
-  unsound->GetEntities<Dtk_Vertex>()[0]->SetTolerance(INFINITY);
+  unsound->GetEntities<Dtk_Face>()[0]->SetSurface(
+      Dtk_PlaneSurface::Create({{INFINITY, 0, 0}, {0, 0, 1}}, {1, 0, 0}, {0, 1, 0}));
+  apart->GetEntities<Dtk_Loop>()[2]->SetOrientation(Dtk_Orientation::kReversed);
   const Dtk_BodyPtr mesh =
       Sample::FaceBody(Dtk_MeshSurface::Create({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {0, 1, 2}));
   const bool takesMeshes = GetParam() == 60;
@@ -101,6 +104,7 @@ TEST_P(FaceBodies, TheAnswerTellsWhatIsMissing) {
   };
   for (const Case& c :
        {Case{"a face without surface", lacking, dtkErrorCannotCompute, 5},
+        {"a face that is turned over", apart, dtkErrorCannotCompute, 6},
         {"a number that isn't finite", unsound, dtkErrorCannotCompute, 0},
         {"outside the size box", block({0, 0, 6e5}), dtkWarningNoEntitiesWritten, 0},
         {"a mesh", mesh, takesMeshes ? 0 : dtkErrorVersionNotSupported, takesMeshes}}) {

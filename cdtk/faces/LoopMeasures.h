@@ -1,0 +1,21 @@
+// Areas, gaps and boxes of loops on their face.
+#pragma once
+
+#include "cdtk/topology/CDtkTopo_Face.h"
+
+// In (u, v). Positive for a face whose outer loops and holes run as they should.
+double GetSignedArea(const CDtkTopo_Face& face);
+
+// The largest gap between coedges that follow each other; 0 without a surface.
+double GetMaxGap(const CDtkTopo_Wire& wire);
+double GetMaxWireGap(const CDtkTopo_Face& face);
+
+// Of the end points of the coedges: the one nearest to 0 along u or v.
+double GetEndCoordinateNearZero(const CDtkTopo_Face& face, Along along);
+
+// Boxes around points beside the boundary, a little off the face on both sides of it.
+struct OffsetBoxes {
+  CDtk3d_Box normalSide, oppositeSide;
+};
+void AddOffsetBoxes(const CDtkTopo_Wire& wire, OffsetBoxes& boxes);
+void AddOffsetBoxes(const CDtkTopo_Face& face, OffsetBoxes& boxes);

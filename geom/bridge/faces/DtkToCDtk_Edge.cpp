@@ -1,0 +1,257 @@
+#include "geom/bridge/faces/DtkToCDtk_Edge.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "cdtk/surfaces/CDtk3d_Surf.h"
+#include "geom/bridge/curves/CurveSource.h"
+#include "geom/bridge/curves/DtkToCDtk_Curve.h"
+#include "sources/util/GeometryCopy.h"
+#include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/topology/Dtk_Vertex.h"
+#include "sources/util/topology/FaceTools.h"
+
+namespace {
+
+using cdtk::Distance;
+using cdtk::kCoarseTolerance;
+using cdtk::kTolerance;
+
+using CurvePtr = std::unique_ptr<CDtk3d_Curve>;
+
+struct Ends {
+  Dtk_pnt start, end;
+
+  double Gap() const { return Distance(start, end); }
+};
+
+// --- Vertices ---
+
+CDtkTopo_Vertex* SharedVertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& vertex,
+                              ShapeTable& shapes) {
+  if (!vertex) return nullptr;
+  auto* known = shapes.Find<CDtkTopo_Vertex>(static_cast<int32_t>(vertex->GetID()));
+  return known ? known : DtkToCDtk_Vertex(solid, vertex, shapes);
+}
+
+// A vertex without place takes that end of the curve; a missing one is made there.
+CDtkTopo_Vertex& PlacedVertex(CDtkTopo_Solid& solid, CDtkTopo_Vertex* vertex,
+                              const CDtk3d_Curve* curve, EdgeEnd end) {
+  if (!vertex) {
+    vertex = &solid.MakeVertex({});
+    vertex->Set(VertexFlag::kAwaitsCurve);
+  }
+  if (curve && vertex->Has(VertexFlag::kAwaitsCurve)) {
+    vertex->SetPoint(curve->PointAt(ParamAt(*curve, end)));
+    vertex->Clear(VertexFlag::kAwaitsCurve);
+  }
+  return *vertex;
+}
+
+// A vertex that lies far from the curve's end belongs to other edges.
+CDtkTopo_Vertex& VertexAtEnd(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex,
+                             const CDtk3d_Curve& curve, EdgeEnd end) {
+  constexpr double kFarOff = 1;
+  const Dtk_pnt point = curve.PointAt(ParamAt(curve, end));
+  const bool isFarOff = Distance(vertex.Point(), point) > std::max(kFarOff, vertex.tolerance);
+  return isFarOff ? solid.MakeVertex(point) : vertex;
+}
+
+// --- The ends that a curve gets from its vertices ---
+
+Dtk_pnt NearestPoint(const CDtk3d_Curve& curve, const Dtk_pnt& point) {
+  return curve.ProjectPoint(point, std::nullopt, kTolerance).P;
+}
+
+Ends EndsOfWholeCurve(const CDtk3d_Curve& curve, const Ends& vertices, double onePoint) {
+  const Dtk_pnt start = NearestPoint(curve, vertices.start);
+  return {start, vertices.Gap() < onePoint ? start : NearestPoint(curve, vertices.end)};
+}
+
+Ends EndsOfClosedCurve(const CDtk3d_Curve& curve, const Ends& vertices, double vertexTolerance) {
+  constexpr double kOnePoint = 1e-4;
+  Ends ends = EndsOfWholeCurve(curve, vertices, kOnePoint);
+  if (Distance(vertices.start, curve.StartPoint()) > std::max(kOnePoint, vertexTolerance))
+    return ends;
+  ends.start = curve.StartPoint();
+  if (vertices.Gap() < kOnePoint) ends.end = ends.start;
+  return ends;
+}
+
+// The curve is turned round when it runs from the end vertex to the start. A foot outside its range
+// gives way to its own end.
+Ends EndsOfOpenCurve(CDtk3d_Curve& curve, const Ends& vertices) {
+  constexpr double kLeastReach = 1e-4, kLargestReach = 1;
+  const double length = curve.GetLength(kCoarseTolerance);
+  const double reach = std::clamp(length / 2, kLeastReach, kLargestReach);
+  const auto misses = [&](const Dtk_pnt& vertex, const Dtk_pnt& end) {
+    return length > reach && Distance(vertex, end) > reach;
+  };
+  const auto footOf = [&](const Dtk_pnt& vertex) {
+    return curve.ProjectPoint(vertex, std::nullopt, kTolerance);
+  };
+  const auto isNearerEnd = [&](double t) { return t - curve.Start() > curve.End() - t; };
+
+  CDtk3d_Foot first{.t = curve.Start(), .P = curve.StartPoint()};
+  if (misses(vertices.start, first.P)) {
+    first = footOf(vertices.start);
+    if (isNearerEnd(first.t) && !isNearerEnd(footOf(vertices.end).t)) {
+      curve.Reverse();
+      first = footOf(vertices.start);
+    }
+    if (first.t < curve.Start() || first.t > curve.End()) first.P = curve.StartPoint();
+  }
+  if (!misses(vertices.end, curve.EndPoint())) return {first.P, curve.EndPoint()};
+  const CDtk3d_Foot last = footOf(vertices.end);
+  return {first.P, first.t > last.t || last.t > curve.End() ? curve.EndPoint() : last.P};
+}
+
+// The edge returns to its start, but the curve doesn't: of two vertices one moves onto the curve.
+void PartVertices(const CDtk3d_Curve& curve, CDtkTopo_Vertex& start, CDtkTopo_Vertex& end) {
+  constexpr double kClearlyNearer = 0.1;  // parts of the length
+  if (&start == &end) return;
+  const double margin = kClearlyNearer * curve.GetLength(kCoarseTolerance);
+  const double toStart = Distance(start.Point(), curve.StartPoint());
+  const double toEnd = Distance(start.Point(), curve.EndPoint());
+  if (toEnd - margin > toStart)
+    end.SetPoint(curve.EndPoint());
+  else
+    start.SetPoint(curve.StartPoint());
+}
+
+// --- Bounding the curve ---
+
+// A closed curve with a corner at its seam can't be cut over it. Null when nothing passes the seam.
+CurvePtr JoinedOverCorner(const CDtk3d_CNurbs& curve, const Ends& ends) {
+  if (!curve.IsClosed() || curve.IsPeriodic()) return nullptr;
+  const double from = curve.ParamOfPoint(ends.start), to = curve.ParamOfPoint(ends.end);
+  if (from < to - kTolerance || from > curve.End() - kTolerance || to < curve.Start() + kTolerance)
+    return nullptr;
+  const CDtk3d_CNurbs::Ptr head = curve.Copy(), tail = curve.Copy();
+  head->Restrict(from, ends.start, curve.End(), curve.EndPoint());
+  tail->Restrict(curve.Start(), curve.StartPoint(), to, ends.end);
+  return head->Join(*tail);
+}
+
+// Null when nothing is left.
+CurvePtr Bounded(CurvePtr curve, const Ends& ends) {
+  auto* nurbs = curve->As<CDtk3d_CNurbs>();
+  if (CurvePtr joined = nurbs ? JoinedOverCorner(*nurbs, ends) : nullptr) {
+    curve = std::move(joined);
+  } else {
+    curve->SetLimits(ends.start, ends.end);
+    if (nurbs) bridge::MoveSeamToStart(*nurbs);
+  }
+  return curve->GetLength(kCoarseTolerance) < kTolerance ? nullptr : std::move(curve);
+}
+
+CurvePtr FitToVertices(CurvePtr curve, bool isEndless, CDtkTopo_Vertex& start,
+                       CDtkTopo_Vertex& end) {
+  constexpr double kFarthest = 100, kShortestRing = 1e-4;
+  const Ends vertices{start.Point(), end.Point()};
+  Ends ends;
+  if (isEndless || curve->Kind() == CDtk3d_Kind::kEllipse) {
+    ends = EndsOfWholeCurve(*curve, vertices, kTolerance);
+  } else if (curve->IsClosed()) {
+    ends = EndsOfClosedCurve(*curve, vertices, start.tolerance);
+  } else if (vertices.Gap() < kTolerance) {
+    if (curve->GetLength(kCoarseTolerance) < kShortestRing) return nullptr;
+    PartVertices(*curve, start, end);
+    return curve;
+  } else {
+    ends = EndsOfOpenCurve(*curve, vertices);
+  }
+  if (std::max(Distance(vertices.start, ends.start), Distance(vertices.end, ends.end)) > kFarthest)
+    return nullptr;
+  return Bounded(std::move(curve), ends);
+}
+
+// Of the two ways round a closed curve it is the one that the curve takes now.
+Dtk_CurvePtr TrimmedBetween(const Dtk_CurvePtr& source, const Ends& vertices) {
+  const Dtk_CurvePtr curve = Dtk_CloneCurve(source);
+  if (curve->GetParamMin() <= curve->GetParamMax()) {
+    curve->SetTrimmingPoints(vertices.start, vertices.end);
+  } else {
+    curve->SetTrimmingPoints(vertices.end, vertices.start);
+    curve->TrimByParameters(curve->GetParamMax(), curve->GetParamMin());
+  }
+  return curve;
+}
+
+// A trim that ends far from the vertices is left over from another use of the curve.
+CurvePtr WithVertexTrim(CurvePtr curve, const Dtk_CurvePtr& source, const CDtkTopo_Vertex& start,
+                        const CDtkTopo_Vertex& end) {
+  constexpr double kAtVertex = 0.01;
+  const auto misses = [&](const CDtkTopo_Vertex& vertex, const Dtk_pnt& point) {
+    return Distance(vertex.Point(), point) > std::max(kAtVertex, vertex.tolerance);
+  };
+  if (!misses(start, curve->StartPoint()) && !misses(end, curve->EndPoint())) return curve;
+  CurvePtr trimmed = DtkToCDtk_Curve(TrimmedBetween(source, {start.Point(), end.Point()}));
+  const bool isBetter =
+      trimmed && !misses(start, trimmed->StartPoint()) && !misses(end, trimmed->EndPoint());
+  return isBetter ? std::move(trimmed) : std::move(curve);
+}
+
+// A trimmed curve that is nothing beside the gap between its vertices, and starts or ends in one of
+// them.
+bool IsStump(const CDtk3d_Curve& curve, const Ends& vertices) {
+  constexpr double kOnePoint = 1e-6, kNothing = 0.01;
+  const double gap = vertices.Gap();
+  if (curve.IsClosed() || gap <= kOnePoint || curve.GetLength(kCoarseTolerance) >= kNothing * gap)
+    return false;
+  const auto [nearer, farther] = std::minmax(
+      {Distance(vertices.start, curve.StartPoint()), Distance(vertices.end, curve.EndPoint())});
+  return nearer < kNothing * farther;
+}
+
+}  // namespace
+
+CDtkTopo_Vertex* DtkToCDtk_Vertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& vertex,
+                                  ShapeTable& shapes) {
+  if (!vertex) return nullptr;
+  const Dtk_PointPtr point = vertex->GetPoint();
+  CDtkTopo_Vertex& made = solid.MakeVertex(point ? point->GetPoint() : Dtk_pnt());
+  made.Set(VertexFlag::kAwaitsCurve, !point);
+  made.sourceEntityId = static_cast<int32_t>(vertex->GetID());
+  if (const Dtk_Result<double> tolerance = vertex->GetTolerance()) made.tolerance = *tolerance;
+  shapes.Store(made.sourceEntityId, made);
+  return &made;
+}
+
+CDtkTopo_Edge* DtkToCDtk_Edge(CDtkTopo_Solid& solid, const Dtk_EdgePtr& edge, ShapeTable& shapes,
+                              CurveSense sense) {
+  constexpr double kEndlessReach = 10;
+  if (!edge) return nullptr;
+  const Dtk_CurvePtr source = edge->GetCurve(Dtk_Edge::Trim::kAsStored);
+  CurvePtr curve = DtkToCDtk_Curve(source);
+  const bool isEndless = curve && !CDtk_IsCurveBounded(*curve);
+  if (isEndless) curve->SetRange(-kEndlessReach, kEndlessReach);
+
+  CDtkTopo_Vertex* const first = SharedVertex(solid, edge->GetStartVertex().value, shapes);
+  CDtkTopo_Vertex* const last = SharedVertex(solid, edge->GetEndVertex().value, shapes);
+  auto* nurbs = curve ? curve->As<CDtk3d_CNurbs>() : nullptr;
+  if (nurbs && !nurbs->IsClosed() && first && first == last &&
+      !first->Has(VertexFlag::kAwaitsCurve))
+    nurbs->CloseEnds(0.001);
+  CDtkTopo_Vertex* start = &PlacedVertex(solid, first, curve.get(), EdgeEnd::kStart);
+  CDtkTopo_Vertex* end = &PlacedVertex(solid, last, curve.get(), EdgeEnd::kEnd);
+
+  if (curve && !Dtk_EdgeTouchesMeshFace(edge)) {
+    curve = source->IsTrimmed() ? WithVertexTrim(std::move(curve), source, *start, *end)
+                                : FitToVertices(std::move(curve), isEndless, *start, *end);
+    if (source->IsTrimmed() && sense == CurveSense::kVerify &&
+        IsStump(*curve, {start->Point(), end->Point()}))
+      curve = nullptr;
+    if (curve) {
+      start = &VertexAtEnd(solid, *start, *curve, EdgeEnd::kStart);
+      end = &VertexAtEnd(solid, *end, *curve, EdgeEnd::kEnd);
+    }
+  }
+
+  CDtkTopo_Edge& made = solid.MakeEdge(start, end, std::move(curve), EdgeFlag::kMade);
+  made.Set(EdgeFlag::kAwaitsCurve, !made.Curve());
+  made.sourceEntityId = static_cast<int32_t>(edge->GetID());
+  if (const Dtk_Result<double> tolerance = edge->GetTolerance()) made.tolerance = *tolerance;
+  shapes.Store(made.sourceEntityId, made);
+  return &made;
+}

@@ -1,0 +1,176 @@
+#include "geom/bridge/faces/LoopToWire.h"
+
+#include "cdtk/curves2d/CDtk2d_Hermite.h"
+#include "cdtk/tools/CDtkTools_CurveDeviation.h"
+#include "geom/bridge/curves/CDtkToDtk_Curve.h"
+#include "geom/bridge/curves/DtkToCDtk_Curve.h"
+#include "geom/bridge/curves/DtkToCDtk_PCurve.h"
+#include "geom/bridge/curves/PCurveMapping.h"
+#include "geom/bridge/faces/DtkToCDtk_Edge.h"
+#include "sources/util/projection/Dtk_UV3D_Convert.h"
+
+using cdtk::Distance;
+using cdtk::kTolerance;
+
+bool ConvertLoopToWire(FaceConversion& conversion, const Dtk_LoopPtr& loop) {
+  return LoopToWire(conversion, loop).Convert();
+}
+
+bool LoopToWire::Convert() {
+  const size_t count = m_loop.source->GetNumCoedges();
+  if (count == 0) {
+    if (Surface().HasDegenerateBoundary()) Face().Set(FaceFlag::kSenseByArea);
+    return true;
+  }
+  AddWire();
+  SettleDirection();
+  const bool onMesh = Surface().Kind() == CDtk3d_Kind::kSMesh;
+  for (size_t i = 0; i < count; ++i) {
+    const auto next = m_loop.source->GetCoedge(m_forwards ? i : count - 1 - i);
+    if (!next->coedge) continue;
+    onMesh ? ConvertMeshCoedge(*next) : ConvertCoedge(*next);
+  }
+  return onMesh || CompleteWire(m_loop);
+}
+
+// The wire is reversed: it runs against the order in which its coedges are added.
+void LoopToWire::AddWire() {
+  const CDtkTopo_Solid& solid = Solid();
+  m_loop.wire = &Face().AddWire(
+      std::make_unique<CDtkTopo_Wire>(solid.Model(), WireFlag::kReversed | WireFlag::kInLoops));
+  const auto id = static_cast<int32_t>(m_loop.source->GetID());
+  m_loop.wire->sourceEntityId = id;
+  m_loop.conversion.shapes.Store(id, *m_loop.wire);
+}
+
+void LoopToWire::SettleDirection() {
+  m_verifiesSense = Has(kUVCurveMode);
+  m_forwards = Face().IsSameSense() != m_loop.conversion.paramReversed;
+  switch (m_loop.source->GetOrientation()) {
+    case Dtk_Orientation::kForward:
+      break;
+    case Dtk_Orientation::kReversed:
+      m_forwards = !m_forwards;
+      break;
+    case Dtk_Orientation::kUnset:
+      m_forwards = m_verifiesSense = true;
+      Face().Set(FaceFlag::kLoopSenseNotGiven);
+  }
+}
+
+void LoopToWire::ConvertCoedge(const Dtk_OrientedCoedge& coedge) {
+  Use use{.source = coedge.coedge, .sourceEdge = coedge.coedge->GetEdge().value};
+  if (!TakeEdge(use) || !TakePCurve(use)) return;
+  SettleSense(use, coedge.orientation);
+  if (!Place(use) || !CutAtCorners(use)) return;
+  const Next next = Reconcile(use);
+  if (next == Next::kDone) return;
+  if (next == Next::kAddToWire || CompleteGeometry(use)) AddToWire(use);
+}
+
+// On a mesh, the curve that a coedge brings is the edge's curve in space.
+void LoopToWire::ConvertMeshCoedge(const Dtk_OrientedCoedge& coedge) {
+  Use use{.source = coedge.coedge, .sourceEdge = coedge.coedge->GetEdge().value};
+  if (use.sourceEdge) {
+    use.edge = FindOrMakeEdge(use.sourceEdge).edge;
+    if (auto curve = DtkToCDtk_Curve(use.source->GetUVCurve())) {
+      if (!IsForward(use.source->GetOrientation())) curve->Reverse();
+      SetCurve(*use.edge, std::move(curve));
+    }
+  }
+  SettleSense(use, coedge.orientation);
+  m_loop.wire->AddCoEdge(MakeCoEdge(use, use.edge, nullptr));
+}
+
+// Between curves and (u, v)
+
+// The first way gives up where a piece bends back, however far the curve then strays.
+LoopToWire::PCurve LoopToWire::Project(const CDtk3d_Curve& curve) {
+  constexpr double kLargestMiss = 0.001, kFarOff = 0.01;
+  constexpr int kSamples = 20;
+  const ProjectionSurface& target = m_loop.conversion.Projection();
+  const bool keepsInside =
+      Surface().HasDegenerateBoundary() && Surface().Kind() == CDtk3d_Kind::kSNurbs;
+  const Dtk_CurvePtr image = Dtk_UV3D_Convert::Curve3DToUV(
+      target.surface, CDtkToDtk_Curve(&curve, true),
+      {.tolerance = kLargestMiss,
+       .extension = keepsInside ? Dtk_Extension::kTangentLine : Dtk_Extension::kOffset,
+       .keepParametrisation = false,
+       .nearSurface = true});
+  PCurve pcurve = MapPCurveFromSource(DtkToCDtk_PCurve(image), target.mapping);
+  if (pcurve && pcurve->As<CDtk2d_CNurbs>()) {
+    if (auto line = Surface().MakeIsoLinePCurve(*pcurve, kStraightPCurve)) pcurve = std::move(line);
+  }
+  if (const double miss = pcurve ? Deviation(*pcurve, curve, kSamples) : 0; miss > kFarOff) {
+    PCurve other = ProjectExactly(curve);
+    if (other && Deviation(*other, curve, kSamples) < miss / 2) pcurve = std::move(other);
+  }
+  return pcurve;
+}
+
+LoopToWire::PCurve LoopToWire::ProjectExactly(const CDtk3d_Curve& curve) const {
+  constexpr double kLargestMiss = 0.001;
+  return Surface().ProjectCurve(curve, kLargestMiss, kTolerance);
+}
+
+std::shared_ptr<CDtk3d_Curve> LoopToWire::ImageOf(const CDtk2d_Curve& pcurve) const {
+  constexpr double kLargestMiss = 0.001;
+  return Surface().Make3dCurve(pcurve, kLargestMiss);
+}
+
+double LoopToWire::Deviation(const CDtk2d_Curve& pcurve, const CDtk3d_Curve& curve,
+                             int samples) const {
+  return CDtkTools_MaxPCurveDeviation(pcurve, Surface(), curve, samples);
+}
+
+LoopToWire::Course LoopToWire::CourseOf(const CDtk3d_Curve& curve) {
+  return {curve.StartPoint(), curve.EndPoint(), curve.DerivativeAt(curve.Start()).GetNormalized(),
+          curve.IsClosed()};
+}
+
+LoopToWire::Course LoopToWire::CourseOf(const CDtkTopo_CoEdge& coedge) {
+  const CDtk3d_Surf& surface = *coedge.Surface();
+  const CDtk2d_Curve& pcurve = *coedge.PCurve();
+  const Dtk_2dpnt start = pcurve.StartPoint();
+  const auto tangent = surface.TangentFromParamDir(pcurve.TangentAt(pcurve.Start()), start);
+  return {surface.PointAt(start), surface.PointAt(pcurve.EndPoint()), tangent.value_or(Dtk_dir()),
+          coedge.Curve() && coedge.Curve()->IsClosed()};
+}
+
+bool LoopToWire::RunsAgainst(const CDtk2d_Curve& pcurve, const Course& course,
+                             double margin) const {
+  constexpr double kOpposite = -0.8;  // the cosine
+  const Dtk_2dpnt uv = pcurve.StartPoint();
+  if (!course.isClosed) {
+    const Dtk_pnt start = Surface().PointAt(uv);
+    return Distance(start, course.end) < Distance(start, course.start) - margin;
+  }
+  const auto tangent = Surface().TangentFromParamDir(pcurve.TangentAt(pcurve.Start()), uv);
+  return tangent && tangent->DotProduct(course.tangent) < kOpposite;
+}
+
+void LoopToWire::TurnCoedge(Use& use) {
+  use.pcurve->Reverse();
+  use.reversed = !use.reversed;
+}
+
+bool LoopToWire::IsPolyline(const CDtk2d_Curve& curve) {
+  const auto* nurbs = curve.As<CDtk2d_CNurbs>();
+  return nurbs && nurbs->Order() == 2 && nurbs->PoleCount() > 2;
+}
+
+bool LoopToWire::IsPolyline(const CDtk3d_CNurbs& curve) {
+  return curve.Order() == 2 && curve.PoleCount() > 2;
+}
+
+bool LoopToWire::IsPreciseSurface() const {
+  return Has(kUVCurveMode) && Surface().Kind() == CDtk3d_Kind::kSNurbs &&
+         !Surface().HasDegenerateBoundary();
+}
+
+void LoopToWire::ReplacePolylineBySpline(PCurve& pcurve) const {
+  constexpr double kShortest = 1e-6;
+  if (Has(kKeepPolylines) || !IsPolyline(*pcurve)) return;
+  if (pcurve->GetLength(cdtk::kCoarseTolerance) <= kShortest) return;
+  if (auto smooth = CDtk2d_Hermite::Resample(*pcurve)) pcurve = std::move(smooth);
+}

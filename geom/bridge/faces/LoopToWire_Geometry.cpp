@@ -1,0 +1,101 @@
+// An edge without a curve gets the image of its pcurve, and its vertices their places.
+#include "geom/bridge/faces/LoopToWire.h"
+
+using cdtk::Distance;
+using cdtk::kCoarseTolerance;
+using cdtk::kTolerance;
+
+namespace {
+
+constexpr double kNoLength = 1e-4;
+
+}  // namespace
+
+bool LoopToWire::CompleteGeometry(Use& use) {
+  if (const CDtk3d_Curve* curve = use.Curve()) {
+    if (!Has(kRepairMode)) TurnIfBackwards(use, *curve);
+    return true;
+  }
+  if (!use.source->HasUseMark() && !MakeCurve(use)) return false;
+  use.edge->Clear(EdgeFlag::kAwaitsCurve);
+  PlaceVertices(use);
+  return true;
+}
+
+void LoopToWire::TurnIfBackwards(Use& use, const CDtk3d_Curve& curve) const {
+  constexpr double kShortest = 0.01, kPartOfLength = 0.25;
+  const double length = curve.GetLength(kCoarseTolerance);
+  if (!curve.IsClosed() && length <= kShortest) return;
+  if (RunsAgainst(*use.pcurve, CourseOf(curve), kPartOfLength * length)) TurnCoedge(use);
+}
+
+// False for a crumb. A degenerate edge at a pole keeps no curve.
+bool LoopToWire::MakeCurve(Use& use) {
+  constexpr double kCrumbInUV = 0.001;
+  ReplacePolylineBySpline(use.pcurve);
+  std::shared_ptr<CDtk3d_Curve> curve = ImageOf(*use.pcurve);
+  const bool isShort = curve && curve->GetLength(kCoarseTolerance) < kNoLength;
+  if (isShort) {
+    const double middle = (use.pcurve->Start() + use.pcurve->End()) / 2;
+    if (Surface().IsSingular(use.pcurve->PointAt(middle), kNoLength)) {
+      curve = nullptr;
+    } else if (use.isFree && use.pcurve->GetLength(kCoarseTolerance) < kCrumbInUV) {
+      Face().Set(FaceFlag::kInvalidLoops);
+      return false;
+    }
+  }
+  if (!curve || !isShort) LinkVerticesAtPole(*use.edge, *use.pcurve);
+  if (curve) RefitPCurve(use, *curve);
+  use.edge->SetCurve(std::move(curve));
+  return true;
+}
+
+void LoopToWire::LinkVerticesAtPole(const CDtkTopo_Edge& edge, const CDtk2d_Curve& pcurve) const {
+  CDtkTopo_Vertex *start = edge.StartVertex(), *end = edge.EndVertex();
+  const Dtk_2dpnt from = pcurve.StartPoint(), to = pcurve.EndPoint();
+  if (start && end && start != end && Surface().IsSingular(from, kTolerance) &&
+      Surface().IsSingular(to, kTolerance) &&
+      Distance(Surface().PointAt(from), Surface().PointAt(to)) < kNoLength)
+    start->LinkCoincident(*end);
+}
+
+// A polyline, and a pcurve that passes a pole, are poorer than the image of the new curve.
+void LoopToWire::RefitPCurve(Use& use, const CDtk3d_Curve& curve) const {
+  const auto refit = [&] {
+    if (PCurve exact = ProjectExactly(curve)) use.pcurve = std::move(exact);
+  };
+  if (!Has(kKeepPolylines) && IsPolyline(*use.pcurve)) refit();
+  const CDtk2d_Box box = use.pcurve->ComputeBoundingBox();
+  for (const Along along : kBothDirections) {
+    const CDtk3d_ParamRange& range = Surface().Range(along);
+    if (range.HasPointBoundary() && LeavesRange(box, along, {range.boundMin, range.boundMax}, 0))
+      return refit();
+  }
+}
+
+void LoopToWire::PlaceVertices(const Use& use) {
+  CDtkTopo_Edge& edge = *use.edge;
+  const CDtk3d_Curve* curve = edge.Curve();
+  const auto pointAt = [&](EdgeEnd end) {
+    return curve ? curve->PointAt(ParamAt(*curve, end))
+                 : Surface().PointAt(use.pcurve->PointAt(ParamAt(*use.pcurve, end)));
+  };
+  const auto awaits = [](const CDtkTopo_Vertex* vertex) {
+    return !vertex || vertex->Has(VertexFlag::kAwaitsCurve);
+  };
+  const auto place = [&](EdgeEnd end) {
+    if (!edge.Vertex(end)) edge.SetVertex(end, &Solid().AddVertex());
+    edge.Vertex(end)->SetPoint(pointAt(end));
+    edge.Vertex(end)->Clear(VertexFlag::kAwaitsCurve);
+  };
+  const bool isStartNew = !edge.StartVertex();
+  if (awaits(edge.StartVertex())) place(EdgeEnd::kStart);
+  if (!isStartNew && !awaits(edge.EndVertex())) return;
+  const bool isClosed =
+      curve ? curve->IsClosed()
+            : Distance(edge.StartVertex()->Point(), pointAt(EdgeEnd::kEnd)) < kTolerance;
+  if (isClosed)
+    edge.SetEndVertex(edge.StartVertex());
+  else
+    place(EdgeEnd::kEnd);
+}

@@ -1,0 +1,142 @@
+// The pcurve of a coedge: the one that the model has, or an image of the edge's curve.
+#include "geom/bridge/curves/DtkToCDtk_PCurve.h"
+#include "geom/bridge/faces/LoopToWire.h"
+#include "sources/util/curves/CornerKnots.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+
+using cdtk::kCoarseTolerance;
+
+namespace {
+
+constexpr double kShortestProjected = 1e-5;
+
+// Smoothed, or the curve itself when there is nothing to smooth. Some curves only yield after their
+// parameters have changed.
+Dtk_CurvePtr WithoutCorners(const Dtk_CurvePtr& curve) {
+  const Dtk_NurbsCurvePtr nurbs = Dtk_NurbsCurvePtr::DynamicCastFrom(curve);
+  if (!nurbs || nurbs->IsRational() || Dtk_NurbsCurveHasNoC0Knot(*nurbs)) return curve;
+  if (const Dtk_NurbsCurvePtr smooth = nurbs->GetTrimmedCopyLimitingMultiplicity()) return smooth;
+  const Dtk_NurbsCurvePtr copy = Dtk_NurbsCurve::CreateCopy(*nurbs);
+  for (const double end : {1.0, 10.0}) {
+    copy->Reparametrize(0, end);
+    if (const Dtk_NurbsCurvePtr smooth = copy->GetTrimmedCopyLimitingMultiplicity()) return smooth;
+  }
+  return curve;
+}
+
+}  // namespace
+
+bool LoopToWire::TakePCurve(Use& use) {
+  Classify(use);
+  const Dtk_CurvePtr& source = use.source->GetUVCurve();
+  const CDtk3d_Curve* curve = use.Curve();
+  if (source && source->GetType() == DTK_TYPE_POLYLINE && curve && !Has(kKeepLoopGeometry))
+    return true;  // the curve in space tells more
+
+  const bool wantsNew = WantsNewPCurve(use);
+  if (source)
+    use.given = ConvertPCurve(use, wantsNew);
+  else if (curve && CanBeProjected(use))
+    use.given = Has(kCutAtCorners) && !Has(kKeepLoopGeometry) && curve->As<CDtk3d_CNurbs>()
+                    ? ProjectInPieces(*curve->As<CDtk3d_CNurbs>())
+                    : Project(*curve);
+  use.projected = !source && use.given;
+  m_loop.pcurveComputed |= use.projected;
+
+  if (use.given && Has(kUVCurveMode) && (use.projected || !wantsNew) &&
+      !StaysNearSurface(*use.given)) {
+    use.given = nullptr;
+    if (!use.projected) return false;
+  }
+  if (!wantsNew) use.pcurve = use.given;
+  if (use.pcurve && curve && ContradictsClosedCurve(use)) {
+    use.SetPCurve(nullptr);
+    CDtkTopo_Vertex *start = use.edge->StartVertex(), *end = use.edge->EndVertex();
+    if (start && end && start != end) start->LinkCoincident(*end);
+    if (use.projected) return false;
+  }
+  if (use.pcurve) Straighten(use);
+  return true;
+}
+
+void LoopToWire::Classify(Use& use) {
+  use.isFree = !use.sourceEdge || use.sourceEdge->GetNumCoedges() == 1;
+  if (use.isFree) return use.edge->Set(EdgeFlag::kUsedByOneLoop);
+  const Dtk_Result<Dtk_CoedgePtr> other = use.source->GetOtherCoedge(0);
+  const Dtk_FacePtr face = other && other.value ? other.value->GetFace().value : nullptr;
+  m_loop.hasForeignEdge |= face != m_loop.conversion.source;
+}
+
+bool LoopToWire::WantsNewPCurve(const Use& use) const {
+  if (!use.Curve() || Has(kKeepPCurves | kTrustPCurves | kKeepLoopGeometry)) return false;
+  const bool isRepairedSphere = m_loop.IsOnSphere() && Has(kRepairMode) && !Has(kSplitAtOuterLoops);
+  return Has(kRenewPCurves) || Surface().GetParamTransform().leftHanded || isRepairedSphere;
+}
+
+LoopToWire::PCurve LoopToWire::ConvertPCurve(const Use& use, bool isForComparison) const {
+  const bool smooths = Has(kForTransmitData) && !isForComparison;
+  const Dtk_CurvePtr& source = use.source->GetUVCurve();
+  PCurve pcurve = DtkToCDtk_PCurve(smooths ? WithoutCorners(source) : source, &Surface());
+  if (!pcurve || !pcurve->IsBounded()) return nullptr;
+  if (!IsForward(use.source->GetOrientation())) pcurve->Reverse();
+  return pcurve;
+}
+
+// Polylines, and what is going to be cut at its corners, wait for a closer look.
+bool LoopToWire::CanBeProjected(const Use& use) const {
+  const CDtk3d_Curve& curve = *use.Curve();
+  if (m_loop.IsOnSphere() || curve.GetLength(kCoarseTolerance) < kShortestProjected) return false;
+  const auto* nurbs = curve.As<CDtk3d_CNurbs>();
+  if (!nurbs) return true;
+  const bool cutsLater = use.isFree && Has(kCutAtCorners) && !Has(kKeepLoopGeometry);
+  return !IsPolyline(*nurbs) && !(cutsLater && !nurbs->SplitAtCorners(kSlightCorner).empty());
+}
+
+LoopToWire::PCurve LoopToWire::ProjectInPieces(const CDtk3d_CNurbs& curve) {
+  constexpr double kSharpCorner = 45;  // degrees
+  const auto pieces = curve.SplitAtCorners(kSharpCorner);
+  if (pieces.size() < 2) return Project(curve);
+  PCurve whole;
+  for (const auto& piece : pieces) {
+    const PCurve next = Project(*piece);
+    if (!next) continue;
+    whole = whole ? PCurve(whole->Join(*next)) : next;
+    if (!whole) return nullptr;
+  }
+  return whole;
+}
+
+bool LoopToWire::StaysNearSurface(const CDtk2d_Curve& pcurve) const {
+  constexpr double kFarthest = 5;  // lengths of the range
+  const CDtk2d_Box box = pcurve.ComputeBoundingBox();
+  for (const Along along : kBothDirections) {
+    const CDtk3d_ParamRange& range = Surface().Range(along);
+    if (!range.HasSeam() && LeavesRange(box, along, {range.boundMin, range.boundMax}, kFarthest))
+      return false;
+  }
+  return true;
+}
+
+bool LoopToWire::ContradictsClosedCurve(const Use& use) const {
+  constexpr double kNoArea = 1e-6;
+  constexpr int kSamples = 20;
+  const CDtk3d_Curve& curve = *use.Curve();
+  const CDtk2d_Curve& pcurve = *use.pcurve;
+  if (!Has(kRespaceKnots) || !curve.IsClosed() || Surface().HasSeam()) return false;
+  const bool isClosed = pcurve.IsClosed();
+  if (isClosed && std::abs(pcurve.AreaIntegral({}, AreaAxis::kX)) >= kNoArea) return false;
+  const double tolerance = use.projected && IsPreciseSurface() ? kPreciseMiss : kLargestMiss;
+  return (!isClosed && curve.GetLength(kCoarseTolerance) < tolerance) ||
+         Deviation(pcurve, curve, kSamples) > tolerance;
+}
+
+void LoopToWire::Straighten(Use& use) const {
+  constexpr int kFewCoedges = 3;
+  const auto* nurbs = use.pcurve->As<CDtk2d_CNurbs>();
+  const bool tries =
+      nurbs &&
+      (nurbs->Order() == 2 || (Has(kForTransmitData) && m_loop.CountSourceCoedges() > kFewCoedges));
+  if (!tries) return;
+  if (auto line = Surface().MakeIsoLinePCurve(*nurbs, kStraightPCurve))
+    use.SetPCurve(std::move(line));
+}

@@ -1,0 +1,270 @@
+#include "geom/bridge/faces/SurfacePreparation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "cdtk/surfaces/RangeRules.h"
+#include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
+#include "cdtk/surfaces/swept/CDtk3d_SExtrud.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRevol.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRuled.h"
+#include "geom/bridge/faces/FaceMessages.h"
+
+namespace {
+
+using namespace cdtk;
+using Ranges = std::array<Dtk_Range, 2>;
+using SurfPtr = std::unique_ptr<CDtk3d_Surf>;
+
+bool Contains(const Dtk_Range& outer, const Dtk_Range& inner) {
+  return outer.start <= inner.start && inner.end <= outer.end;
+}
+
+// An endless direction ends where the face does, and so does an endless profile.
+void BoundToFace(CDtk3d_Surf& surface, const Ranges& used) {
+  for (const Along along : kBothDirections) {
+    const Dtk_Range bounds = surface.GetParamBounds(along);
+    if (bounds.start > -kUnbounded && bounds.end < kUnbounded) continue;
+    const auto [from, to] = used[along];
+    if (auto* swept = dynamic_cast<CDtk3d_ProfileSurf*>(&surface); swept && along == kV) {
+      const auto profile = swept->Profile().Clone();
+      profile->SetRange(from, to);
+      swept->SetProfile(*profile);
+    }
+    surface.SetRange(along, from, to);
+    surface.SetParamBounds(along, from, to);
+  }
+}
+
+// --- NURBS surfaces ---
+
+constexpr int kTooManyPoles = 500;  // across, for a cut or an extension to be worth it
+
+bool HasTooManyAcross(const CDtk3d_SNurbs& surface, Along along) {
+  return surface.PoleCount(Across(along)) > kTooManyPoles;
+}
+
+// By how much a face may pass the knots before the surface has to grow.
+struct Margins {
+  double start, end;
+};
+Margins MarginsOf(const CDtk3d_SNurbs& surface, Along along) {
+  constexpr double kPartOfDomain = 0.001, kEndSpans = 5;
+  const std::span<const double> knots = surface.Net().Knots(along);
+  const auto order = static_cast<size_t>(surface.Order(along));
+  const auto poles = static_cast<size_t>(surface.PoleCount(along));
+  const double most = kPartOfDomain * surface.KnotDomain(along)->Length();
+  return {std::min(most, kEndSpans * (knots[order] - knots[0])),
+          std::min(most, kEndSpans * (knots[poles + order - 1] - knots[poles - 1]))};
+}
+
+// What the new surface should cover. There is nothing over a seam, or behind an end that is a
+// point.
+Dtk_Range WantedOf(const CDtk3d_SNurbs& surface, Along along, const Dtk_Range& used,
+                   ConversionOptions options) {
+  const Dtk_Range domain = *surface.KnotDomain(along);
+  const CDtk3d_ParamRange& range = surface.Range(along);
+  Dtk_Range wanted = options & kNarrowSurfaces ? used : Hull(used, domain);
+  if (range.HasSeam() || range.startIsPoint) wanted.start = std::max(wanted.start, domain.start);
+  if (range.HasSeam() || range.endIsPoint) wanted.end = std::min(wanted.end, domain.end);
+  return wanted;
+}
+
+// Polynomials stray when they are prolonged far; straight rows don't.
+Dtk_Range WithinReach(const CDtk3d_SNurbs& surface, Along along, Dtk_Range wanted) {
+  constexpr double kStraightReach = 1000, kCurvedReach = 10;  // lengths of the domain
+  const Dtk_Range domain = *surface.KnotDomain(along);
+  const Margins margins = MarginsOf(surface, along);
+  const double lengths = surface.Order(along) == 2 ? kStraightReach : kCurvedReach;
+  const double reach = HasTooManyAcross(surface, along) ? 0 : lengths * domain.Length();
+  const Dtk_Range longest = Grown(domain, reach);
+  wanted = {std::max(wanted.start, longest.start), std::min(wanted.end, longest.end)};
+  if (wanted.start < domain.start && wanted.start > domain.start - margins.start)
+    wanted.start = domain.start;
+  if (wanted.end > domain.end && wanted.end < domain.end + margins.end) wanted.end = domain.end;
+  return wanted;
+}
+
+SurfPtr Prolonged(const CDtk3d_SNurbs& surface, const Ranges& wanted) {
+  CDtk3d_SNurbs::Ptr longer = surface.Copy();
+  const bool done = longer->ExtendToRange(
+      {WithinReach(surface, kU, wanted[kU]), WithinReach(surface, kV, wanted[kV])});
+  return done ? std::move(longer) : nullptr;
+}
+
+bool IsWorthCutting(const CDtk3d_SNurbs& surface, const Ranges& wanted) {
+  constexpr double kNoticeable = 0.001;  // part of the domain
+  return std::ranges::any_of(kBothDirections, [&](Along along) {
+    const Dtk_Range domain = *surface.KnotDomain(along);
+    return !Contains(wanted[along], Grown(domain, -kNoticeable * domain.Length()));
+  });
+}
+
+Ranges WithBorder(const CDtk3d_SNurbs& surface, Ranges wanted) {
+  constexpr double kBorder = 0.005;  // part of the face's extent
+  for (const Along along : kBothDirections) {
+    const double border = HasTooManyAcross(surface, along) ? 0 : kBorder * wanted[along].Length();
+    wanted[along] = Clipped(Grown(wanted[along], border), *surface.KnotDomain(along));
+  }
+  return wanted;
+}
+
+// Null when the surface is good as it is.
+SurfPtr FittedNurbs(const CDtk3d_SNurbs& surface, const CDtkTopo_Face& face, const Ranges& used,
+                    ConversionOptions options) {
+  const Ranges wanted{WantedOf(surface, kU, used[kU], options),
+                      WantedOf(surface, kV, used[kV], options)};
+  const bool isTooSmall = std::ranges::any_of(kBothDirections, [&](Along along) {
+    const Margins margins = MarginsOf(surface, along);
+    const Dtk_Range domain = *surface.KnotDomain(along);
+    return !Contains({domain.start - margins.start, domain.end + margins.end}, wanted[along]);
+  });
+  const bool hasPoint = surface.HasDegenerateBoundary();
+  if (isTooSmall)
+    return hasPoint || (options & kForTransmitData) ? nullptr : Prolonged(surface, wanted);
+  if (!(options & kNarrowSurfaces)) return nullptr;
+  if (surface.HasSeam())
+    return IsWorthCutting(surface, wanted) ? surface.ExtractWindow(wanted) : nullptr;
+  if (hasPoint) return face.HasCoEdgeWithoutCurve() ? nullptr : surface.ExtractWindow(wanted);
+  if (!(options & kForTransmitData)) return nullptr;
+  return surface.ExtractWindow(WithBorder(surface, wanted));
+}
+
+// --- Swept surfaces ---
+
+// The part of a profile or of rails that a face uses.
+struct ProfileUse {
+  Dtk_Range bounds, used;
+  double margin;
+
+  ProfileUse(const CDtk3d_Surf& surface, const Dtk_Range& v)
+      : bounds(surface.GetParamBounds(kV)), used(v), margin(0.01 * bounds.Length()) {}
+
+  bool FitsIn() const { return Contains(Grown(bounds, margin), used); }
+  bool IsPart() const { return !Contains(used, Grown(bounds, -margin)); }
+  CDtk2d_Box HullWith(const CDtk3d_Surf& surface, const Dtk_Range& u) const {
+    return BoxOf(Hull(u, surface.GetParamBounds(kU)), Hull(used, bounds));
+  }
+};
+
+// What passes the seam can't be cut out.
+bool NarrowsClosedProfile(const CDtk3d_ProfileSurf& surface, const ProfileUse& use,
+                          ConversionOptions options) {
+  return (options & kNarrowSurfaces) && surface.Profile().Kind() == CDtk3d_Kind::kCNurbs &&
+         surface.Range(kV).closed && use.IsPart() && use.FitsIn();
+}
+
+SurfPtr FittedExtrusion(const CDtk3d_SExtrud& surface, const Ranges& used,
+                        ConversionOptions options) {
+  const ProfileUse use(surface, used[kV]);
+  if (NarrowsClosedProfile(surface, use, options))
+    return surface.CloneWithVRange(use.used.start, use.used.end);
+  if (surface.HasDegenerateBoundary() || use.FitsIn()) return nullptr;
+  return surface.CloneOnRange(use.HullWith(surface, used[kU]));
+}
+
+SurfPtr FittedRuled(const CDtk3d_SRuled& surface, const Ranges& used, ConversionOptions options) {
+  const ProfileUse use(surface, used[kV]);
+  const bool hasPoint = surface.HasDegenerateBoundary();
+  const bool mayNarrow = ((options & kNarrowSurfaces) && surface.Range(kV).HasSeam()) ||
+                         ((options & kForTransmitData) && !hasPoint);
+  if (mayNarrow && use.IsPart() && use.FitsIn())
+    return surface.CloneOnVRange(use.used.start, use.used.end);
+  if (hasPoint || use.FitsIn()) return nullptr;
+  return surface.CloneOnRangeWithRails(use.HullWith(surface, used[kU]), false);
+}
+
+// The part of the profile that the new surface is bounded to.
+Dtk_Range ProfilePartOf(const CDtk3d_SRevol& surface, const ProfileUse& use) {
+  constexpr double kBorder = 0.1, kMostOfIt = 0.1;
+  const CDtk3d_Curve& profile = surface.Profile();
+  const double length = use.used.Length();
+  if (profile.IsClosed())
+    return use.FitsIn() && length <= use.bounds.Length() + use.margin ? use.used : use.bounds;
+  if (profile.Kind() == CDtk3d_Kind::kLine) return use.used;
+  if (length > kMostOfIt * use.bounds.Length()) return use.bounds;
+  return Clipped(Grown(use.used, kBorder * length), use.bounds);
+}
+
+SurfPtr FitRevolution(const CDtk3d_SRevol& surface, PreparedSurface& prepared,
+                      ConversionOptions options) {
+  const ProfileUse use(surface, prepared.used[kV]);
+  const CDtk3d_ParamRange& v = surface.Range(kV);
+  if ((options & kForTransmitData) && v.startIsPoint && v.endIsPoint) {
+    const CDtk3d_Curve& profile = surface.Profile();
+    prepared.wantsNurbsForm =
+        Distance(profile.PointAt(use.bounds.start), profile.PointAt(use.bounds.end)) < kTolerance;
+  }
+  if (NarrowsClosedProfile(surface, use, options)) {
+    auto narrow = std::make_unique<CDtk3d_SRevol>(surface);
+    return narrow->SetProfileRange(use.used.start, use.used.end) ? std::move(narrow) : nullptr;
+  }
+  if (!surface.HasDegenerateBoundary()) prepared.used[kV] = ProfilePartOf(surface, use);
+  return nullptr;
+}
+
+// --- Cones ---
+
+bool PassesApex(const CDtk3d_Surf& cone, const Dtk_Range& used) {
+  constexpr double kTouching = 0.01, kPartOfFace = 1e-4;
+  const Dtk_Range bounds = cone.GetParamBounds(kV);
+  const double margin = std::min(kTouching, kPartOfFace * used.Length());
+  const auto isInside = [&](double apex) {
+    return used.start < apex - margin && used.end > apex + margin;
+  };
+  return (cone.Range(kV).startIsPoint && isInside(bounds.start)) ||
+         (cone.Range(kV).endIsPoint && isInside(bounds.end));
+}
+
+// --- Tubes ---
+
+// Where no pole ends a face, its loops go round the surface as often one way as the other.
+bool LeavesTubeOpen(const CDtkTopo_Face& face) {
+  const CDtk3d_Surf& surface = *face.Surface();
+  if (surface.HasDegenerateBoundary()) return false;
+  Dtk_2ddir way;
+  for (const CDtkTopo_Wire& wire : face.Wires()) {
+    for (const CDtkTopo_CoEdge& coedge : wire.CoEdges())
+      way = way + (coedge.GetEndPoint2d() - coedge.GetStartPoint2d());
+  }
+  return std::ranges::any_of(kBothDirections, [&](Along along) {
+    return surface.Range(along).HasSeam() &&
+           std::abs(Coordinate(way, along)) > surface.GetPeriod(along).length / 2;
+  });
+}
+
+}  // namespace
+
+std::optional<PreparedSurface> PrepareSurface(const CDtkTopo_Face& face, const Dtk_FacePtr& source,
+                                              ConversionOptions options) {
+  const bool isRefused =
+      (options & kUVCurveMode) && !(options & kKeepOpenFaces) && face.Has(FaceFlag::kInvalidLoops);
+  if (isRefused || face.CountCoEdges() == 0 || !face.Surface()) return std::nullopt;
+
+  if (LeavesTubeOpen(face)) {
+    TraceFace(" Error : Face discarded (invalid trim or geometry) : ID  ", MessageIdOf(source));
+    return std::nullopt;
+  }
+
+  const CDtk2d_Box box = face.GetUVBox();
+  PreparedSurface prepared{face.Surface()->Clone(), {SideOf(box, kU), SideOf(box, kV)}};
+  const CDtk3d_Surf& surface = *prepared.surface;
+  BoundToFace(*prepared.surface, prepared.used);
+  if (surface.Kind() == CDtk3d_Kind::kCone && PassesApex(surface, prepared.used[kV])) {
+    TraceFace(" Error : Face discarded (invalid trim on conical surface) : ID  ",
+              MessageIdOf(source));
+    return std::nullopt;
+  }
+
+  SurfPtr fitted;
+  if (const auto* nurbs = surface.As<CDtk3d_SNurbs>())
+    fitted = FittedNurbs(*nurbs, face, prepared.used, options);
+  else if (const auto* extruded = surface.As<CDtk3d_SExtrud>())
+    fitted = FittedExtrusion(*extruded, prepared.used, options);
+  else if (const auto* ruled = surface.As<CDtk3d_SRuled>())
+    fitted = FittedRuled(*ruled, prepared.used, options);
+  else if (const auto* turned = surface.As<CDtk3d_SRevol>())
+    fitted = FitRevolution(*turned, prepared, options);
+  if (fitted) prepared.surface = std::move(fitted);
+  return prepared;
+}

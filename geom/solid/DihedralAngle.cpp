@@ -1,0 +1,80 @@
+#include "geom/solid/DihedralAngle.h"
+
+#include "cdtk/faces/EdgeConvexity.h"
+#include "cdtk/faces/FaceNormals.h"
+
+namespace {
+
+constexpr double kParallel = 0.999;  // the cosine
+
+// The face of a free edge, beside one of its points.
+struct Side {
+  Side(const CDtkTopo_Edge& edge, double t, const Dtk_pnt& point) {
+    const CDtkTopo_CoEdge& coedge = *edge.GetCoEdge();
+    const double share = (t - edge.Curve()->Start()) / edge.Curve()->Range().Length();
+    const CDtk3d_PCurvePlace place = LocateEdgePoint(coedge, point, share);
+    surface = coedge.Surface();
+    uv = place.uv;
+    inwards = GetSideDirection(*coedge.Face(), coedge, place.t).inwards;
+  }
+
+  bool IsPlane() const { return surface->Kind() == CDtk3d_Kind::kPlan; }
+
+  // False at a cusp of the surface.
+  bool HasCurvature(const Dtk_dir& along) const {
+    constexpr double kFlat = 0.05, kSharp = 1e5;
+    double curvature = surface->GetNormalCurvature(uv, along).curvature;
+    if (std::abs(curvature) < kFlat && !surface->IsAnalytic())
+      curvature = surface->GetNormalCurvature(uv, inwards).curvature;
+    return std::abs(curvature) < kSharp;
+  }
+
+  const CDtk3d_Surf* surface;
+  Dtk_2dpnt uv;
+  Dtk_dir inwards;
+};
+
+bool HasGeometry(const CDtkTopo_Edge& edge) {
+  const CDtkTopo_CoEdge* coedge = edge.GetCoEdge();
+  return edge.Curve() && coedge && coedge->PCurve() && coedge->Surface();
+}
+
+double Middle(const CDtk3d_Curve& curve) { return (curve.Start() + curve.End()) / 2; }
+
+}  // namespace
+
+double GetDihedralAngle(const CDtkTopo_Edge& edge, double t, const CDtkTopo_Edge& other,
+                        double otherT) {
+  constexpr double kFolded = 0.05;
+  if (!HasGeometry(edge) || !HasGeometry(other)) return 0;
+  const Dtk_pnt point = edge.Curve()->PointAt(t);
+  const Dtk_dir along = edge.Curve()->DerivativeAt(t).GetNormalized();
+  const Side own(edge, t, point), beyond(other, otherT, point);
+  const double cosine = own.inwards.DotProduct(beyond.inwards);
+  if (cosine < -kParallel) return cdtk::kPi;
+  if (cosine <= kParallel) return AngleAroundAxis({beyond.inwards, own.inwards, along}, 1e-8);
+  if (own.IsPlane() && beyond.IsPlane()) return 0;
+  return own.HasCurvature(along) || beyond.HasCurvature(along) ? kFolded : 0;
+}
+
+double GetDihedralAngleAtMiddle(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other) {
+  if (!edge.Curve() || !other.Curve()) return 0;
+  return GetDihedralAngle(edge, Middle(*edge.Curve()), other, Middle(*other.Curve()));
+}
+
+std::optional<double> GetAngleThroughBody(const CDtkTopo_Edge& edge, double t,
+                                          const CDtkTopo_Edge& other, double otherT) {
+  const double angle = GetDihedralAngle(edge, t, other, otherT);
+  if (angle == 0) return std::nullopt;
+  const bool isReversed = edge.GetCoEdge()->IsReversed();
+  const bool sameSense =
+      edge.Curve()->DerivativeAt(t).DotProduct(other.Curve()->DerivativeAt(otherT)) > 0;
+  const bool runAlike = (isReversed == other.GetCoEdge()->IsReversed()) == sameSense;
+  return (isReversed ? angle : cdtk::kTwoPi - angle) + (runAlike ? cdtk::kTwoPi : 0);
+}
+
+std::optional<double> GetAngleThroughBodyAtMiddle(const CDtkTopo_Edge& edge,
+                                                  const CDtkTopo_Edge& other) {
+  if (!edge.Curve() || !other.Curve()) return std::nullopt;
+  return GetAngleThroughBody(edge, Middle(*edge.Curve()), other, Middle(*other.Curve()));
+}

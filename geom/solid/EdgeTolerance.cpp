@@ -1,0 +1,347 @@
+#include "geom/solid/EdgeTolerance.h"
+
+#include <algorithm>
+
+#include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/faces/CoEdgeSplitting.h"
+#include "cdtk/faces/FaceNormals.h"
+#include "cdtk/intersect/CDtkIntCvSf_CurveSurface.h"
+#include "cdtk/intersect/CDtkIntSf_Intersection.h"
+#include "cdtk/nurbs/CDtk3d_CNurbs.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Plan.h"
+#include "cdtk/tools/CDtkTools_IntersectLines2d.h"
+
+namespace {
+
+using cdtk::Distance;
+using cdtk::kCoarseTolerance;
+using cdtk::kTolerance;
+using enum EdgeEnd;
+
+// A coedge whose pcurve is held against the edge's curve. Its pcurve may change on the way.
+struct Use {
+  CDtkTopo_CoEdge* coedge;
+
+  const CDtk2d_Curve& PCurve() const { return *coedge->PCurve(); }
+  const CDtk3d_Surf& Surface() const { return *coedge->Surface(); }
+  Dtk_pnt PointAt(double s) const { return Surface().PointAt(PCurve().PointAt(s)); }
+};
+
+bool IsOnMesh(const CDtkTopo_CoEdge& coedge) {
+  return coedge.Surface() && coedge.Surface()->Kind() == CDtk3d_Kind::kSMesh;
+}
+
+// Ends that cross their neighbours'
+
+// Away from that end, along the pcurve.
+Dtk_2ddir TangentInto(const CDtkTopo_CoEdge& coedge, EdgeEnd end) {
+  const Dtk_2ddir backwards = coedge.GetTangent2d(end);
+  return end == kEnd ? backwards : -backwards;
+}
+
+struct CrossingEnds {
+  Dtk_2dpnt own, other;
+  Dtk_2ddir intoOwn, intoOther;
+  double reach;  // how far inside both the crossing may lie, in gaps between the ends
+};
+
+std::optional<Dtk_2dpnt> FindCrossing(const CrossingEnds& ends, const CDtk3d_Surf& surface) {
+  constexpr double kNoGap = 1e-6, kSameWay = 0.98, kFolded = 1e-4, kLongestWay = 2;
+  const double gap = Distance(ends.own, ends.other);
+  if (!(gap > kNoGap) || std::abs(ends.intoOwn.DotProduct(ends.intoOther)) >= kSameWay)
+    return std::nullopt;
+  const auto crossing = CDtkTools_IntersectLines2d(
+      {ends.own, ends.own + ends.intoOwn}, {ends.other, ends.other + ends.intoOther}, kTolerance);
+  if (!crossing) return std::nullopt;
+  const auto isJustInside = [&](const Dtk_2dpnt& end, const Dtk_2ddir& into) {
+    const Dtk_2ddir way = *crossing - end;
+    return way.DotProduct(into) > kNoGap && way.Norm() < ends.reach * gap;
+  };
+  if (!isJustInside(ends.own, ends.intoOwn) || !isJustInside(ends.other, ends.intoOther))
+    return std::nullopt;
+  if (surface.HasSeam() || surface.Kind() == CDtk3d_Kind::kSNurbs) {
+    const CDtk3d_Surf::Folded folded = surface.FoldUVIntoRange(*crossing);
+    if (!folded.inside || Distance(folded.uv, *crossing) >= kFolded) return std::nullopt;
+  }
+  const Dtk_pnt own = surface.PointAt(ends.own), other = surface.PointAt(ends.other);
+  const Dtk_pnt point = surface.PointAt(*crossing);
+  const double longest = kLongestWay * Distance(own, other);
+  return Distance(point, own) < longest && Distance(point, other) < longest ? crossing
+                                                                            : std::nullopt;
+}
+
+void MeetNeighbour(CDtkTopo_CoEdge& coedge, EdgeEnd end) {
+  constexpr double kReach = 5, kReachAtEnd = 2;
+  const CDtkTopo_Wire& wire = *coedge.Wire();
+  CDtkTopo_CoEdge& other =
+      end == kStart ? wire.GetPreviousCoEdge(coedge) : wire.GetNextCoEdge(coedge);
+  if (!other.PCurve()) return;
+  const EdgeEnd otherEnd = Opposite(end);
+  const auto crossing = FindCrossing(
+      {coedge.GetPoint2d(end), other.GetPoint2d(otherEnd), TangentInto(coedge, end),
+       TangentInto(other, otherEnd), end == kEnd && !coedge.IsReversed() ? kReachAtEnd : kReach},
+      *coedge.Surface());
+  if (!crossing) return;
+  MovePoint(other, otherEnd, *crossing, SpaceUpdate::kLeave);
+  MovePoint(coedge, end, *crossing, SpaceUpdate::kLeave);
+}
+
+// The gaps along the edge
+
+constexpr double kNoGap = 5e-6;
+
+class EdgeMeasure {
+ public:
+  EdgeMeasure(CDtkTopo_Edge& edge, CDtkTopo_CoEdge* coedge)
+      : m_edge(edge), m_curve(*edge.Curve()), m_gap(edge.tolerance), m_apart(edge.tolerance) {
+    FindUses(coedge);
+  }
+
+  bool HasUses() const { return !m_uses.empty(); }
+  void MeasureCurveEnds();
+  bool IsExactCircle() const;
+  void MeasureAlong(PCurveEnds ends);
+  double EdgeTolerance() const;
+  void WidenVertices() const;
+
+ private:
+  enum class Joint { kSharp, kSmooth, kFolded };
+
+  void FindUses(CDtkTopo_CoEdge* coedge);
+  Joint FindJoint() const;
+  int SampleCount() const;
+  void MeasureEnd(const Use& use, EdgeEnd end, PCurveEnds ends);
+  void MeasureSamples();
+  void MeasureSmoothJoint(int last);
+  bool IsStraight(const Use& use) const;
+  bool CompareWithCurve(const Use& use, double s, double t);
+  void CompareInPlane(std::array<double, 2>& params, double t);
+
+  struct Foot {
+    double distance = 0;
+    bool isInside = false;
+  };
+  Foot FootOf(const Dtk_pnt& point, std::optional<double> start) const;
+  double& GapAt(EdgeEnd end) { return m_gapsAtVertices[static_cast<size_t>(end)]; }
+  double NurbsLength() const;  // other curves count as long ones without any peculiarity
+
+  CDtkTopo_Edge& m_edge;
+  const CDtk3d_Curve& m_curve;
+  std::vector<Use> m_uses;
+  bool m_besideMesh = false, m_isSeam = false;
+  Joint m_joint = Joint::kSharp;
+  double m_gap;    // between the curve and the surfaces
+  double m_apart;  // between the surfaces; at a sharp edge, the same
+  std::array<double, 2> m_gapsAtVertices{};
+};
+
+void EdgeMeasure::FindUses(CDtkTopo_CoEdge* coedge) {
+  const auto add = [&](CDtkTopo_CoEdge* use) {
+    if (IsOnMesh(*use)) {
+      m_besideMesh = true;
+    } else if (use->PCurve() && use->Surface()) {
+      m_uses.push_back({use});
+    }
+  };
+  const auto sides = m_edge.GetAdjacentFaces();
+  if (sides && (*sides)[0].face != (*sides)[1].face) {
+    for (const CDtkTopo_Edge::Use& side : *sides) add(side.coedge);
+  } else if (coedge) {
+    if (coedge->PCurve() && coedge->Surface() && !IsOnMesh(*coedge)) m_uses.push_back({coedge});
+    m_isSeam = sides && (*sides)[1].coedge != coedge;
+  }
+}
+
+double EdgeMeasure::NurbsLength() const {
+  constexpr double kOrdinary = 10;
+  return m_curve.Kind() == CDtk3d_Kind::kCNurbs ? m_curve.GetLength(kCoarseTolerance) : kOrdinary;
+}
+
+int EdgeMeasure::SampleCount() const {
+  const double length = NurbsLength();
+  const int count = length < 1        ? 10
+                    : length <= 150   ? 50
+                    : length < 1000   ? static_cast<int>(length / 2)
+                    : length < 10'000 ? 500 + static_cast<int>((length - 1000) / 3)
+                                      : 4000;
+  const auto* nurbs = m_curve.As<CDtk3d_CNurbs>();
+  if (!nurbs) return count;
+  if (nurbs->Order() == 2) return 2 * nurbs->PoleCount() - 1;  // each corner, and between them
+  return count == nurbs->PoleCount() ? count - 1 : count;
+}
+
+void EdgeMeasure::MeasureCurveEnds() {
+  if (m_isSeam) return;
+  for (const EdgeEnd end : {kStart, kEnd}) {
+    if (const CDtkTopo_Vertex* vertex = m_edge.Vertex(end))
+      GapAt(end) = Distance(m_curve.PointAt(ParamAt(m_curve, end)), vertex->Point());
+  }
+}
+
+// An arc that the two surfaces really have in common, beside pcurves that only approximate it.
+bool EdgeMeasure::IsExactCircle() const {
+  constexpr double kSame = 1e-8, kParallel = 1e-6;
+  const auto* circle = m_curve.As<CDtk3d_Circle>();
+  const auto isExact = [](const Use& use) { return use.PCurve().Kind() <= CDtk2d_Kind::kCircle; };
+  const auto isSimple = [](const Use& use) {
+    return use.Surface().Kind() <= CDtk3d_Kind::kSExtrud;
+  };
+  if (!circle || m_besideMesh || m_uses.size() != 2 || std::ranges::all_of(m_uses, isExact) ||
+      !std::ranges::all_of(m_uses, isSimple))
+    return false;
+  const CDtkIntSf_Intersection common({.surfaces = {&m_uses[0].Surface(), &m_uses[1].Surface()}});
+  return std::ranges::any_of(common.Results(), [&](const CDtkIntSf_Result& result) {
+    const auto* other = result.curve ? result.curve->As<CDtk3d_Circle>() : nullptr;
+    return other && std::abs(other->GetEffectiveRadius() - circle->GetEffectiveRadius()) < kSame &&
+           Distance(other->Centre(), circle->Centre()) < kSame &&
+           cdtk::CrossNorm(other->Position().Z, circle->Position().Z) < kParallel;
+  });
+}
+
+EdgeMeasure::Joint EdgeMeasure::FindJoint() const {
+  constexpr double kSameNormal = 0.98, kSameSide = 0.5;  // cosines
+  if (m_uses.size() != 2) return Joint::kSharp;
+  const auto sideOf = [](const Use& use) {
+    const double middle = (use.PCurve().Start() + use.PCurve().End()) / 2;
+    return GetSideDirection(*use.coedge->Face(), *use.coedge, middle);
+  };
+  const FaceSide first = sideOf(m_uses[0]), second = sideOf(m_uses[1]);
+  if (std::abs(first.normal.DotProduct(second.normal)) <= kSameNormal) return Joint::kSharp;
+  return first.inwards.DotProduct(second.inwards) > kSameSide ? Joint::kFolded : Joint::kSmooth;
+}
+
+void EdgeMeasure::MeasureAlong(PCurveEnds ends) {
+  m_joint = FindJoint();
+  for (const Use& use : m_uses) MeasureEnd(use, kStart, ends);
+  MeasureSamples();
+  for (const Use& use : m_uses) MeasureEnd(use, kEnd, ends);
+}
+
+EdgeMeasure::Foot EdgeMeasure::FootOf(const Dtk_pnt& point, std::optional<double> start) const {
+  const CDtk3d_Foot foot = m_curve.ProjectPoint(point, start, kTolerance);
+  double t = foot.t;  // on a periodic curve it may be whole turns away
+  if (m_curve.IsPeriodic() && t <= m_curve.Start()) t += m_curve.Period();
+  if (m_curve.IsPeriodic() && t >= m_curve.End()) t -= m_curve.Period();
+  return {Distance(foot.P, point), foot.found && m_curve.Start() < t && t < m_curve.End()};
+}
+
+void EdgeMeasure::MeasureEnd(const Use& use, EdgeEnd end, PCurveEnds ends) {
+  const Dtk_pnt point = use.PointAt(ParamAt(use.PCurve(), end));
+  const CDtkTopo_Vertex* vertex = m_edge.Vertex(end);
+  if (vertex && !m_isSeam) GapAt(end) = std::max(GapAt(end), Distance(point, vertex->Point()));
+  const CDtk3d_Foot foot = m_curve.ProjectPoint(point, ParamAt(m_curve, end), kTolerance);
+  if (foot.found) m_gap = std::max(m_gap, Distance(foot.P, point));
+  if (ends == PCurveEnds::kMeet) MeetNeighbour(*use.coedge, use.coedge->OnEdge(end));
+}
+
+void EdgeMeasure::MeasureSamples() {
+  const int last = SampleCount() - 1;
+  if (m_joint == Joint::kSmooth) return MeasureSmoothJoint(last);
+  for (const Use& use : m_uses) {
+    const auto compare = [&](int i) {
+      const double share = static_cast<double>(i) / last;
+      return CompareWithCurve(use, std::lerp(use.PCurve().Start(), use.PCurve().End(), share),
+                              std::lerp(m_curve.Start(), m_curve.End(), share));
+    };
+    if (IsStraight(use)) {  // it strays most at one of its ends
+      int first = 0;
+      while (first < last && !compare(first)) ++first;
+      for (int i = last; i > first && !compare(i);) --i;
+    } else {
+      for (int i = 0; i <= last; ++i) compare(i);
+    }
+  }
+}
+
+void EdgeMeasure::MeasureSmoothJoint(int last) {
+  std::array<double, 2> params{};
+  for (int i = 0; i <= last; ++i) {
+    const double share = static_cast<double>(i) / last;
+    for (size_t k = 0; k < m_uses.size(); ++k) {
+      const CDtk2d_Curve& pcurve = m_uses[k].PCurve();
+      // The last crossing says where the next one is.
+      const double next = params[k] + pcurve.Range().Length() / last;
+      params[k] = 0 < i && i < last ? std::min(next, pcurve.End())
+                                    : std::lerp(pcurve.Start(), pcurve.End(), share);
+    }
+    CompareInPlane(params, std::lerp(m_curve.Start(), m_curve.End(), share));
+  }
+}
+
+bool EdgeMeasure::IsStraight(const Use& use) const {
+  return m_curve.Kind() == CDtk3d_Kind::kLine && use.PCurve().Kind() == CDtk2d_Kind::kLine &&
+         use.Surface().Kind() == CDtk3d_Kind::kPlan;
+}
+
+// False when the point lies beyond the curve's ends and doesn't count.
+bool EdgeMeasure::CompareWithCurve(const Use& use, double s, double t) {
+  constexpr double kDoubtful = 0.1;
+  const Dtk_pnt point = use.PointAt(s);
+  Foot foot = FootOf(point, t);
+  if (!foot.isInside) return false;
+  if (foot.distance > kDoubtful) {
+    if (const Foot other = FootOf(point, std::nullopt); other.isInside) foot = other;
+  }
+  m_gap = std::max(m_gap, foot.distance);
+  if (m_uses.size() == 2) m_apart = std::max(m_apart, foot.distance);
+  return true;
+}
+
+// In the plane across the curve, where smooth faces show how far they are apart.
+void EdgeMeasure::CompareInPlane(std::array<double, 2>& params, double t) {
+  constexpr double kInPlane = 1e-4;
+  const Dtk_pnt point = m_curve.PointAt(t);
+  const CDtk3d_Plan plane(CDtk3d_Axis3(point, m_curve.DerivativeAt(t).GetNormalized()));
+  std::vector<Dtk_pnt> crossings;
+  for (size_t k = 0; k < 2; ++k) {
+    const CDtkIntCvSf_CurveSurface crossing(m_uses[k].PCurve(), m_uses[k].Surface(), plane, {},
+                                            params[k], kInPlane);
+    if (!crossing.Found()) continue;
+    params[k] = crossing.Param();
+    crossings.push_back(m_uses[k].PointAt(params[k]));
+    m_gap = std::max(m_gap, Distance(crossings.back(), point));
+  }
+  if (crossings.size() == 2) m_apart = std::max(m_apart, Distance(crossings[0], crossings[1]));
+}
+
+double EdgeMeasure::EdgeTolerance() const {
+  constexpr double kWide = 0.001, kOfFold = 0.00025, kOfCoveredGap = 5.1e-6;
+  constexpr double kLong = 30'000, kShort = 0.05, kExact = 1e-14;
+  const double apart = m_besideMesh && m_uses.size() == 1 ? std::max(m_apart, m_gap) : m_apart;
+  const auto rule = [&] {
+    if (m_joint == Joint::kFolded && m_gap < kNoGap) return kOfFold;
+    if (m_gap <= kNoGap) return m_gap;
+    if (apart < kNoGap) return kOfCoveredGap;
+    if (apart >= kWide) return apart * (m_joint == Joint::kSmooth ? 1.2 : m_besideMesh ? 1 : 1.5);
+    return apart * (m_joint == Joint::kSmooth ? 1.05 : m_joint == Joint::kFolded ? 5 : 2);
+  };
+  const double length = NurbsLength(), tolerance = length > kLong ? 5 * rule() : rule();
+  return length < kShort && tolerance < kTolerance ? kExact : tolerance;
+}
+
+// Beside a mesh by twice the gap.
+void EdgeMeasure::WidenVertices() const {
+  for (const EdgeEnd end : {kStart, kEnd}) {
+    const double gap = m_gapsAtVertices[static_cast<size_t>(end)] * (m_besideMesh ? 2 : 1);
+    if (CDtkTopo_Vertex* vertex = m_edge.Vertex(end))
+      vertex->tolerance = std::max(vertex->tolerance, gap);
+  }
+}
+
+}  // namespace
+
+void ComputeEdgeTolerance(CDtkTopo_Edge& edge, CDtkTopo_CoEdge* coedge, PCurveEnds ends) {
+  if (edge.Has(EdgeFlag::kProtected) || !edge.Curve() || !edge.Curve()->IsBounded()) return;
+  EdgeMeasure measure(edge, coedge);
+  if (!measure.HasUses()) {
+    edge.tolerance = 0;
+    return;
+  }
+  measure.MeasureCurveEnds();
+  if (coedge) {
+    const bool isExact = measure.IsExactCircle();
+    if (!isExact) measure.MeasureAlong(ends);
+    edge.tolerance = isExact ? 0 : measure.EdgeTolerance();
+  }
+  measure.WidenVertices();
+}

@@ -1,0 +1,243 @@
+#include "geom/solid/FreeEdgePairs.h"
+
+#include <algorithm>
+
+#include "cdtk/base/SearchBox.h"
+#include "cdtk/faces/EdgeTrimming.h"
+#include "cdtk/loops/CDtkTopo_TrimTools.h"
+#include "geom/solid/DihedralAngle.h"
+#include "numeric/BoxTree.h"
+
+namespace {
+
+using cdtk::Distance;
+using enum EdgeEnd;
+
+bool HasOneCoEdge(const CDtkTopo_Edge& edge) {
+  const CDtkTopo_CoEdge* coedge = edge.GetCoEdge();
+  return coedge && &coedge->Partner() == coedge;
+}
+
+bool IsFree(const CDtkTopo_Edge& edge) {
+  if (!edge.Has(EdgeFlag::kSelected) || !HasOneCoEdge(edge)) return false;
+  const CDtkTopo_Face* face = edge.GetAdjacentFace();
+  return face && !face->Has(FaceFlag::kPreferred);
+}
+
+// The selected edges of a solid in their order, with those that have joined it since, and which of
+// them are near each other. An edge is looked for where it was first seen: it may only shrink.
+class EdgesInReach {
+ public:
+  EdgesInReach(const CDtkTopo_Solid& solid, double reach)
+      : m_solid(solid), m_reach(reach), m_last(nullptr) {
+    AddNewEdges();
+  }
+
+  size_t Count() const { return m_edges.size(); }
+  CDtkTopo_Edge& operator[](size_t index) const { return *m_edges[index]; }
+
+  std::vector<CDtkTopo_Edge*> Behind(size_t index) const {
+    std::vector<CDtkTopo_Edge*> found;
+    const AxisBox box = BoxOf(*m_edges[index], m_reach);
+    for (const Part& part : m_parts) {
+      for (const size_t i : part.tree.Meeting(box)) {
+        if (part.first + i > index) found.push_back(m_edges[part.first + i]);
+      }
+    }
+    return found;
+  }
+
+  void AddNewEdges() {
+    const size_t known = m_edges.size();
+    for (CDtkTopo_Edge* edge = m_last ? m_solid.Edges().Next(m_last) : m_solid.Edges().First();
+         edge; edge = m_solid.Edges().Next(edge)) {
+      m_last = edge;
+      if (!edge->Has(EdgeFlag::kSelected)) continue;
+      m_edges.push_back(edge);
+      m_boxes.push_back(BoxOf(*edge, 0));
+    }
+    if (m_edges.size() > known) AddPart(known);
+  }
+
+ private:
+  // Each part is larger than all behind it, so that few trees are made and few are searched.
+  struct Part {
+    size_t first;
+    BoxTree tree;
+  };
+  void AddPart(size_t first) {
+    while (!m_parts.empty() && first - m_parts.back().first <= m_edges.size() - first) {
+      first = m_parts.back().first;
+      m_parts.pop_back();
+    }
+    m_parts.push_back({first, BoxTree(std::span(m_boxes).subspan(first))});
+  }
+
+  static AxisBox BoxOf(const CDtkTopo_Edge& edge, double margin) {
+    if (edge.Curve()) return cdtk::SearchBox(edge.Curve()->GetBoundingBox(), margin);
+    CDtk3d_Box place;
+    if (edge.StartVertex()) place.AddPoint(edge.StartVertex()->Point());
+    return cdtk::SearchBox(place, margin);
+  }
+
+  const CDtkTopo_Solid& m_solid;
+  double m_reach;
+  CDtkTopo_Edge* m_last;
+  std::vector<CDtkTopo_Edge*> m_edges;
+  std::vector<AxisBox> m_boxes;
+  std::vector<Part> m_parts;
+};
+
+// Which partners will do
+
+// An edge between two vertices keeps them apart, unless it has no length to speak of.
+bool MayBeOne(const CDtkTopo_Vertex* a, const CDtkTopo_Vertex* b) {
+  constexpr double kOnePoint = 1e-5;
+  if (!a || !b) return true;
+  return std::ranges::all_of(CDtkTopo_TrimTools::CollectEdgesBetween(*a, *b),
+                             [](const CDtkTopo_Edge* edge) {
+                               return edge->Curve()->IsClosed() ||
+                                      edge->Curve()->GetLength(cdtk::kCoarseTolerance) < kOnePoint;
+                             });
+}
+
+bool IsFreeOnOtherFace(const CDtkTopo_Edge& other, const CDtkTopo_Edge& edge) {
+  return other.Has(EdgeFlag::kSelected) && other.Curve() && HasOneCoEdge(other) &&
+         other.GetCoEdge()->Face() != edge.GetCoEdge()->Face();
+}
+
+bool MayEndsMeet(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other, bool sameSense) {
+  return std::ranges::all_of(std::array{kStart, kEnd}, [&](EdgeEnd end) {
+    return MayBeOne(edge.Vertex(end), other.Vertex(sameSense ? end : Opposite(end)));
+  });
+}
+
+// Only the ends of the common part that lie at vertices of both edges are looked at.
+bool MayEndsMeet(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other,
+                 const CDtk3d_Curve::Overlap& common, double tolerance) {
+  const auto vertexNear = [&](const CDtkTopo_Edge& on, const Dtk_Range& range, EdgeEnd end) {
+    const CDtkTopo_Vertex* vertex = on.Vertex(end);
+    const Dtk_pnt point = on.Curve()->PointAt(end == kStart ? range.start : range.end);
+    return vertex && Distance(vertex->Point(), point) < tolerance ? vertex : nullptr;
+  };
+  return std::ranges::all_of(std::array{kStart, kEnd}, [&](EdgeEnd end) {
+    return MayBeOne(vertexNear(edge, common.onThis, end),
+                    vertexNear(other, common.onOther, common.sameSense ? end : Opposite(end)));
+  });
+}
+
+double MiddleOf(const Dtk_Range& range) { return (range.start + range.end) / 2; }
+
+// Sewing
+
+double ReachOfDegenerateEdges(double tolerance) {
+  return std::min(0.1, std::max(0.01, 100 * tolerance));
+}
+
+void SewOnto(CDtkTopo_Edge& edge, const CDtkTopo_Edge& partner) {
+  CDtkTopo_CoEdge& coedge = *partner.GetCoEdge();
+  edge.Clear(EdgeFlag::kSplitApart);
+  edge.sourceIds = {};
+  edge.tolerance = std::max(edge.tolerance, partner.tolerance);
+  coedge.MoveToEdge(edge);
+  if (coedge.Face()) coedge.Face()->Set(FaceFlag::kSelected);
+}
+
+// `findPartner` gets an edge and those behind it that are near.
+int SewPairs(const CDtkTopo_Solid& solid, double reach, const auto& findPartner) {
+  EdgesInReach edges(solid, reach);
+  int count = 0;
+  for (size_t i = 0; i < edges.Count(); ++i) {
+    if (!IsFree(edges[i])) continue;
+    const CDtkTopo_Edge* partner = findPartner(edges[i], edges.Behind(i));
+    if (!partner) continue;
+    SewOnto(edges[i], *partner);
+    edges.AddNewEdges();
+    ++count;
+  }
+  return count;
+}
+
+}  // namespace
+
+int PairFreeEdges(CDtkTopo_Solid& solid, double tolerance, bool byAngle) {
+  const double reach = std::max(tolerance, ReachOfDegenerateEdges(tolerance));
+  return SewPairs(solid, reach, [&](const CDtkTopo_Edge& edge, CDtkTopo_EdgeSpan others) {
+    return edge.Curve() ? FindSewingPartner(edge, others, byAngle, tolerance)
+                        : FindDegenerateFreeEdge(edge, others, tolerance);
+  });
+}
+
+int PairFreeEdgesByOverlap(CDtkTopo_Solid& solid, double tolerance, bool byAngle) {
+  return SewPairs(solid, tolerance, [&](CDtkTopo_Edge& edge, CDtkTopo_EdgeSpan others) {
+    return CutFreeEdgeOverlap(solid, edge, others, byAngle, tolerance);
+  });
+}
+
+CDtkTopo_Edge* FindSewingPartner(const CDtkTopo_Edge& edge, CDtkTopo_EdgeSpan others, bool byAngle,
+                                 double tolerance) {
+  if (!edge.Curve() || edge.IsUnused()) return nullptr;
+  CDtkTopo_Edge* best = nullptr;
+  PartnerFit bestFit;
+  for (CDtkTopo_Edge* other : others) {
+    if (!IsFreeOnOtherFace(*other, edge)) continue;
+    const CDtk_Coincidence match =
+        edge.Curve()->IsCoincident(*other->Curve(), tolerance, tolerance);
+    if (!match || !MayEndsMeet(edge, *other, match.sameSense)) continue;
+    const auto angle = byAngle ? GetAngleThroughBodyAtMiddle(edge, *other) : 0;
+    if (!angle || !PartnerFit{match.deviation, *angle}.IsBetterThan(bestFit)) continue;
+    best = other;
+    bestFit = {match.deviation, *angle};
+    if (!byAngle) break;
+  }
+  if (best) best->tolerance = std::max(best->tolerance, bestFit.gap);
+  return best;
+}
+
+CDtkTopo_Edge* CutFreeEdgeOverlap(CDtkTopo_Solid& solid, CDtkTopo_Edge& edge,
+                                  CDtkTopo_EdgeSpan others, bool byAngle, double tolerance) {
+  // No edge is cut that near to its end.
+  const auto isTooShort = [&](const CDtkTopo_Edge& one) {
+    return one.Curve()->GetLength(cdtk::kCoarseTolerance) < tolerance;
+  };
+  if (!edge.Curve() || edge.IsUnused() || isTooShort(edge)) return nullptr;
+  CDtkTopo_Edge* best = nullptr;
+  CDtk3d_Curve::Overlap common;
+  double smallest = kUnbounded;
+  for (CDtkTopo_Edge* other : others) {
+    if (!IsFreeOnOtherFace(*other, edge) || isTooShort(*other)) continue;
+    const auto overlap = edge.Curve()->GetOverlap(*other->Curve(), tolerance);
+    if (!overlap || !MayEndsMeet(edge, *other, *overlap, tolerance)) continue;
+    const auto angle = byAngle ? GetAngleThroughBody(edge, MiddleOf(overlap->onThis), *other,
+                                                     MiddleOf(overlap->onOther))
+                               : 0;
+    if (!angle || *angle >= smallest) continue;
+    best = other;
+    common = *overlap;
+    smallest = *angle;
+  }
+  if (!best) return nullptr;
+  TrimEdgeToRange(solid, edge, common.onThis, tolerance);
+  TrimEdgeToRange(solid, *best, common.onOther, tolerance);
+  best->tolerance =
+      std::max(best->tolerance, edge.Curve()->MaxDeviation(*best->Curve(), common.sameSense));
+  return best;
+}
+
+CDtkTopo_Edge* FindDegenerateFreeEdge(const CDtkTopo_Edge& edge, CDtkTopo_EdgeSpan others,
+                                      double tolerance) {
+  if (!edge.StartVertex()) return nullptr;
+  CDtkTopo_Edge* nearest = nullptr;
+  double reach = ReachOfDegenerateEdges(tolerance);
+  for (CDtkTopo_Edge* other : others) {
+    if (other->Curve() || other->IsUnused() || !other->Has(EdgeFlag::kSelected) ||
+        !other->StartVertex())
+      continue;
+    const double distance = Distance(edge.StartVertex()->Point(), other->StartVertex()->Point());
+    if (distance < tolerance) return other;
+    if (distance >= reach) continue;
+    nearest = other;
+    reach = distance;
+  }
+  return nearest;
+}

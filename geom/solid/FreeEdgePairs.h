@@ -1,0 +1,27 @@
+// Free edges that lie on each other, wholly or in part, wherever their vertices are: what is left
+// over after SewMarkedEdges. They look at the selected edges.
+#pragma once
+
+#include <span>
+
+#include "cdtk/topology/CDtkTopo_Solid.h"
+
+// These sew each free edge onto a partner behind it in the solid, which is left without coedges,
+// and return the number of pairs. With byAngle, faces that fold back flat onto each other stay
+// apart.
+int PairFreeEdges(CDtkTopo_Solid& solid, double tolerance, bool byAngle);
+int PairFreeEdgesByOverlap(CDtkTopo_Solid& solid, double tolerance, bool byAngle);
+
+// Partners for an edge with a curve, among free edges of other faces. Null when there is none.
+// Edges whose ends are joined by a third edge aren't partners.
+using CDtkTopo_EdgeSpan = std::span<CDtkTopo_Edge* const>;
+// The first, or byAngle the one that fits best. Its tolerance grows to the gap.
+CDtkTopo_Edge* FindSewingPartner(const CDtkTopo_Edge& edge, CDtkTopo_EdgeSpan others, bool byAngle,
+                                 double tolerance);
+// One that has a part in common with the edge: both are cut down to that.
+CDtkTopo_Edge* CutFreeEdgeOverlap(CDtkTopo_Solid& solid, CDtkTopo_Edge& edge,
+                                  CDtkTopo_EdgeSpan others, bool byAngle, double tolerance);
+// An edge without a curve that starts where this one does; else the nearest one, from 0.01 to 0.1
+// away.
+CDtkTopo_Edge* FindDegenerateFreeEdge(const CDtkTopo_Edge& edge, CDtkTopo_EdgeSpan others,
+                                      double tolerance);

@@ -1,0 +1,175 @@
+#include "geom/solid/NurbsFaces.h"
+
+#include <algorithm>
+
+#include "cdtk/faces/SurfaceDomain.h"
+#include "cdtk/loops/IsoSplitting.h"
+#include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
+#include "cdtk/surfaces/swept/CDtk3d_ProfileSurf.h"
+#include "geom/bridge/surfaces/CDtk_SNurbsConversion.h"
+#include "geom/solid/Purge.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+
+namespace {
+
+using cdtk::Coordinate;
+
+constexpr double kSplitTolerance = 0.001;
+constexpr double kInsideMargin = 1e-6;  // a knot that close to the face's border doesn't matter
+constexpr double kAtKnotEnd = 0.01;     // of the knot range
+constexpr double kSmoothingTolerances[] = {0.0005, 0.005, 0.05};
+
+const CDtk3d_SNurbs* NurbsSurfaceOf(const CDtkTopo_Face& face) {
+  return face.Surface() ? face.Surface()->As<CDtk3d_SNurbs>() : nullptr;
+}
+
+Dtk_Range SideOf(const CDtk2d_Box& box, Along along) {
+  return {Coordinate(box.min, along), Coordinate(box.max, along)};
+}
+
+// Cutting
+
+void FitAndMark(CDtkTopo_Face& face) {
+  if (face.Wires().IsEmpty()) return;
+  ReduceSurfaceToDomain(face);
+  face.Set(FaceFlag::kToRework);
+}
+
+// `valuesOf(surface, along, box)` says where to cut. The faces made by cuts in u are cut in v, too.
+int SplitFaces(CDtkTopo_Solid& solid, const auto& valuesOf) {
+  size_t count = 0;
+  for (CDtkTopo_Face& face : solid.Faces()) {
+    const CDtk3d_SNurbs* surface = NurbsSurfaceOf(face);
+    if (!surface || face.Wires().IsEmpty()) continue;
+    const CDtk2d_Box box = face.GetUVBox();
+    const std::vector<double> us = valuesOf(*surface, kU, box), vs = valuesOf(*surface, kV, box);
+    std::vector<CDtkTopo_Face*> pieces = SplitAtIsoParameters(face, kU, us);
+    count += pieces.size();
+    pieces.insert(pieces.begin(), &face);
+    for (CDtkTopo_Face* piece : pieces) count += SplitAtIsoParameters(*piece, kV, vs).size();
+  }
+  RemoveFacesWithoutWires(solid);
+  return static_cast<int>(count);
+}
+
+// Knots
+
+struct FullKnots {
+  bool any = false, insideFace = false;  // that occur as often as the degree
+};
+
+FullKnots FindFullKnots(const CDtk3d_SNurbs& surface, const CDtk2d_Box& box) {
+  FullKnots found;
+  for (const Along along : kBothDirections) {
+    const auto [values, multiplicities] = ToDistinctKnots(surface.Net().Knots(along));
+    const auto [low, high] = SideOf(box, along);
+    for (size_t i = 1; i + 1 < values.size(); ++i) {
+      if (multiplicities[i] < surface.Order(along) - 1) continue;
+      found.any = true;
+      found.insideFace |= values[i] > low + kInsideMargin && values[i] < high - kInsideMargin;
+    }
+    if (found.insideFace) break;
+  }
+  return found;
+}
+
+// With the ranges of the old one.
+void ReplaceNet(CDtkTopo_Face& face, CDtk3d_SNurbs::Ptr surface) {
+  if (!surface) return;
+  for (const Along along : kBothDirections)
+    surface->SetRange(along, face.Surface()->Range(along).min, face.Surface()->Range(along).max);
+  face.SetSurface(std::move(surface));
+}
+
+// Sides that all but reach the end of the knots stay there.
+void CutNetToBox(CDtkTopo_Face& face, const CDtk2d_Box& box) {
+  const CDtk3d_SNurbs& surface = *NurbsSurfaceOf(face);
+  std::array<Dtk_Range, 2> window;
+  bool isSmaller = false;
+  for (const Along along : kBothDirections) {
+    const Dtk_Range knots = *surface.KnotDomain(along);
+    const double margin = kAtKnotEnd * knots.Length();
+    auto& [low, high] = window[along] = SideOf(box, along);
+    const bool cutsLow = low > knots.start + margin, cutsHigh = high < knots.end - margin;
+    if (!cutsLow) low = knots.start;
+    if (!cutsHigh) high = knots.end;
+    isSmaller |= cutsLow || cutsHigh;
+  }
+  if (isSmaller) ReplaceNet(face, surface.ExtractWindow(window));
+}
+
+void SmoothFullKnots(CDtkTopo_Face& face) {
+  const Dtk_NurbsSurfacePtr converted = CDtk_SNurbsToDtkSurface(*NurbsSurfaceOf(face));
+  if (!converted) return;
+  for (const double tolerance : kSmoothingTolerances) {
+    if (const Dtk_NurbsSurfacePtr smooth = converted->RemoveC0Knots(tolerance))
+      return ReplaceNet(face, CDtk_SNurbsFromDtkSurface(*smooth, false));
+  }
+}
+
+void PrepareNurbsSurface(CDtkTopo_Face& face) {
+  const CDtk2d_Box box = face.GetUVBox();
+  const FullKnots knots = FindFullKnots(*NurbsSurfaceOf(face), box);
+  if (!knots.any) return;
+  const double offset = face.Surface()->OffsetDistance();
+  face.EditSurface()->SetOffset(0);
+  CutNetToBox(face, box);
+  if (knots.insideFace) SmoothFullKnots(face);
+  face.EditSurface()->SetOffset(offset);
+}
+
+bool MayGoRound(const CDtk3d_Surf& surface) {
+  const auto* swept = dynamic_cast<const CDtk3d_ProfileSurf*>(&surface);
+  const bool hasSpline = swept && swept->Profile().Kind() == CDtk3d_Kind::kCNurbs;
+  switch (surface.Kind()) {
+    case CDtk3d_Kind::kSNurbs:
+      return !surface.As<CDtk3d_SNurbs>()->IsRational() || surface.HasDegenerateBoundary();
+    case CDtk3d_Kind::kSExtrud:
+      return hasSpline;
+    case CDtk3d_Kind::kSRevol:
+      return hasSpline && surface.Range(kV).HasSeam();
+    default:
+      return surface.Kind() == CDtk3d_Kind::kSRuled;
+  }
+}
+
+}  // namespace
+
+std::vector<CDtkTopo_Face*> SplitAtIsoParameters(CDtkTopo_Face& face, Along fixed,
+                                                 const std::vector<double>& values) {
+  std::vector<CDtkTopo_Face*> pieces;
+  CDtkTopo_Face* current = &face;
+  for (const double value : values) {
+    if (current->Wires().IsEmpty()) break;
+    CDtkTopo_Face* made = SplitAtIsoParameter(*current, fixed, value, CutPlace::kExact);
+    if (!made) continue;
+    FitAndMark(*current);
+    if (made->Wires().IsEmpty()) continue;
+    FitAndMark(*made);
+    current->CopyAttributes(*made);
+    pieces.push_back(made);
+    const auto end = [&](const CDtkTopo_Face& one) { return SideOf(one.GetUVBox(), fixed).end; };
+    if (!current->Wires().IsEmpty() && end(*made) > end(*current)) current = made;
+  }
+  return pieces;
+}
+
+int SplitNurbsFaces(CDtkTopo_Solid& solid, const KnotCuts& cuts) {
+  return SplitFaces(solid, [&](const auto& surface, Along along, const CDtk2d_Box& box) {
+    return surface.FindBreakParams(along, SideOf(box, along),
+                                   Coordinate(box.Center(), Across(along)), cuts.byCurvature,
+                                   cuts.ratio);
+  });
+}
+
+int PrepareNurbsFaces(CDtkTopo_Solid& solid, double threshold) {
+  int count = SplitFaces(solid, [&](const auto& surface, Along along, const CDtk2d_Box& box) {
+    return surface.FindTangentBreaks(along, SideOf(box, along), threshold);
+  });
+  for (CDtkTopo_Face& face : solid.Faces()) {
+    if (!face.Surface()) continue;
+    if (NurbsSurfaceOf(face)) PrepareNurbsSurface(face);
+    if (MayGoRound(*face.Surface())) count += SplitPeriodicFace(face, kSplitTolerance);
+  }
+  return count;
+}

@@ -1,0 +1,73 @@
+#include "geom/solid/OpenShells.h"
+
+#include <algorithm>
+
+#include "geom/solid/EdgeConsolidation.h"
+#include "geom/solid/FaceGroups.h"
+
+namespace {
+
+bool IsOpenAt(const CDtkTopo_CoEdge& coedge) {
+  const CDtkTopo_CoEdge& partner = coedge.Partner();
+  return !partner.Has(CoEdgeFlag::kInLoop) || (&partner == &coedge && coedge.Curve());
+}
+
+bool IsAtFreeEdge(const CDtkTopo_Face& face) {
+  return std::ranges::any_of(face.CoEdges(), [](const auto* coedge) { return IsOpenAt(*coedge); });
+}
+
+// Unless one of them keeps its sense by a mark that the other lacks.
+bool ShouldTurn(const CDtkTopo_CoEdge& coedge, const CDtkTopo_Face& beyond) {
+  return coedge.IsReversed() == coedge.Partner().IsReversed() &&
+         coedge.Face()->Has(FaceFlag::kPreferred) == beyond.Has(FaceFlag::kPreferred);
+}
+
+void GrowShellFrom(CDtkTopo_Face& seed, FaceSenses senses) {
+  CDtkTopo_Shell& shell = seed.GetSolid()->AddShell();
+  shell.TakeFace(seed);
+  shell.Flood([&](const CDtkTopo_CoEdge& coedge) {
+    if (IsOpenAt(coedge)) shell.Set(ShellFlag::kOpen);
+    CDtkTopo_Face* beyond = FaceAcross(coedge);
+    if (!beyond || beyond->Shell() == &shell) return;
+    shell.TakeFace(*beyond);
+    if (senses == FaceSenses::kAgree && ShouldTurn(coedge, *beyond)) beyond->Reverse();
+  });
+}
+
+void MarkClosedShells(CDtkTopo_Solid& solid) {
+  solid.Set(SolidFlag::kNoClosedShell);
+  for (CDtkTopo_Shell& shell : solid.Shells()) {
+    const bool isClosed = shell.IsClosedByFlag();
+    for (CDtkTopo_Face& face : shell.Faces()) face.Set(FaceFlag::kInClosedShell, isClosed);
+    if (isClosed) solid.Clear(SolidFlag::kNoClosedShell);
+  }
+}
+
+}  // namespace
+
+int SeparateOpenShells(CDtkTopo_Solid& solid, FaceSenses senses) {
+  if (solid.Edges().IsEmpty() || solid.Shells().IsEmpty()) return 0;
+  solid.MergeShells();
+  CDtkTopo_Shell& rest = *solid.Shells().First();
+  std::vector<CDtkTopo_Face*> faces;
+  for (CDtkTopo_Face& face : rest.Faces()) faces.push_back(&face);
+  const auto growFrom = [&](const auto& isSeed) {
+    for (CDtkTopo_Face* face : faces) {
+      if (face->Shell() == &rest && isSeed(*face)) GrowShellFrom(*face, senses);
+    }
+  };
+  const bool agree = senses == FaceSenses::kAgree;
+  if (agree) growFrom([](const auto& face) { return !face.Has(FaceFlag::kSelected); });
+  growFrom(IsAtFreeEdge);
+
+  if (rest.Faces().IsEmpty()) {
+    solid.RemoveShell(rest);
+  } else if (agree) {
+    SplitIntoConnectedShells(rest);
+  } else {
+    rest.Clear(ShellFlag::kOpen);
+  }
+  if (agree && SeparateSameSenseCoEdges(solid) > 0) RegroupFaces(solid, 0, Crossing::kAnySense);
+  MarkClosedShells(solid);
+  return solid.CountShells();
+}

@@ -1,0 +1,114 @@
+#include "geom/solid/ClosedFaces.h"
+
+#include <gtest/gtest.h>
+
+#include "geom/solid/NurbsFaces.h"
+#include "tests/cdtk/topology/SolidTable.h"
+
+namespace {
+
+TEST(ClosedFaces, AreCutUntilNoneGoesRound) {
+  const struct {
+    const char* name;
+    int made, closedEdges;
+  } rows[] = {{"block", 0, 0},
+              {"cylinder", 1, 0},
+              {"tube", 2, 0},
+              {"ball", 1, 0},
+              {"half a torus", 1, 0},
+              {"plate with a hole", 1, 0},
+              {"torus with its seam at 0", 3, 0},
+              {"extruded spline", 1, 0}};
+  for (const auto& row : rows) {
+    const std::vector<SolidRow> table = SolidTable();
+    const SolidRow& solid = *std::ranges::find(table, row.name, &SolidRow::name);
+    SolidBuilder body;
+    solid.BuildIn(body);
+    EXPECT_EQ(SplitPeriodicFaces(body.solid, 0.001), row.made) << row.name;
+    EXPECT_EQ(SplitClosedEdges(body.solid), row.closedEdges) << row.name;
+    EXPECT_EQ(FaultBeside(body.solid, solid.volume), "") << row.name;
+    EXPECT_EQ(SplitPeriodicFaces(body.solid, 0.001), 0) << row.name;
+  }
+}
+
+TEST(ClosedFaces, ClosedEdgesAreCutInTheirMiddle) {
+  SolidBuilder body;
+  body.Turned(5, 5, 20);
+  EXPECT_EQ(SplitClosedEdges(body.solid), 2);
+  EXPECT_EQ(SplitClosedEdges(body.solid), 0);
+  EXPECT_EQ(body.solid.CountVertices(), 4);
+  EXPECT_EQ(body.solid.Vertices().Last()->Point(), Dtk_pnt(-5, 0, 20));
+  EXPECT_EQ(FaultBeside(body.solid, 500 * cdtk::kPi), "");
+}
+
+TEST(ClosedFaces, ARimWithASmallGapIsCutToo) {
+  SolidBuilder body;
+  body.Turned(5, 5, 20);
+  CDtkTopo_Edge& rim = *body.solid.Edges().First();
+  auto spline = CDtk3d_CNurbs::FromCurve(*rim.Curve());
+  spline->SetPole(spline->GetPole(0) + Dtk_dir(0, 0, 1e-6), 0);
+  rim.SetCurve(std::move(spline));
+  ASSERT_FALSE(rim.Curve()->IsClosed());
+  EXPECT_EQ(SplitClosedEdges(body.solid), 2);
+  EXPECT_EQ(FaultBeside(body.solid, 500 * cdtk::kPi), "");
+}
+
+// A circle's pcurve as a fit leaves it: its ends meet in a corner.
+TEST(ClosedFaces, ACornerInUVIsCutOut) {
+  SolidBuilder body;
+  body.Turned(5, 5, 20);
+  EXPECT_EQ(FixNurbsEdges(body.solid), 0);
+  CDtkTopo_CoEdge& rim = *body.solid.GetLastFace()->CoEdges()[0];
+  auto fitted = CDtk2d_CNurbs::FromCurve(*rim.PCurve());
+  fitted->SetPole(fitted->GetPole(1) + Dtk_2ddir(1e-4, 0), 1);
+  rim.SetPCurve(std::move(fitted));
+  EXPECT_EQ(FixNurbsEdges(body.solid), 1);
+  EXPECT_EQ(body.solid.CountVertices(), 3);
+}
+
+// Cubic pieces that meet smoothly, with a knot there that occurs three times.
+TEST(ClosedFaces, CornerKnotsOfEdgesAreSmoothedAway) {
+  SolidBuilder body;
+  body.solid.AddShell();
+  SolidBuilder::Loop loop = body.Outline({{0, 0}, {12, 0}, {12, 9}, {0, 9}}, 0);
+  auto curve = CDtk3d_CNurbs::Make(
+      {.order = 4,
+       .poles = {{0, 0, 0}, {2, -1, 0}, {4, -1, 0}, {6, 0, 0}, {8, 1, 0}, {10, 1, 0}, {12, 0, 0}},
+       .knots = {0, 0, 0, 0, 1, 1, 1, 2, 2, 2, 2}});
+  ASSERT_TRUE(curve);
+  const CDtk3d_CNurbs before = *curve;
+  loop[0].edge->SetCurve(std::move(curve));
+  body.Face(SolidBuilder::Plane(0), {loop});
+  const CDtkTopo_CoEdge& coedge = *loop[0].edge->GetCoEdge();
+  ASSERT_EQ(std::ranges::count(coedge.PCurve()->As<CDtk2d_CNurbs>()->GetKnots(), 1), 3);
+  EXPECT_EQ(FixNurbsEdges(body.solid), 0);
+  EXPECT_LT(std::ranges::count(coedge.PCurve()->As<CDtk2d_CNurbs>()->GetKnots(), 0.5), 3);
+  EXPECT_EQ(FirstFault(body.solid, 0.01), "");
+  const auto& after = *loop[0].edge->Curve()->As<CDtk3d_CNurbs>();
+  EXPECT_LT(std::ranges::count(after.GetKnots(), 1), 3);
+  EXPECT_LT(after.MaxDeviation(before, true), 0.01);
+}
+
+TEST(NurbsFaces, CreasesAreCut) {
+  SolidBuilder body;
+  solid_table::CreasedBlock(body);
+  EXPECT_EQ(body.solid.CountFaces(), 5);
+  EXPECT_EQ(PrepareNurbsFaces(body.solid, 0.05), 1);
+  EXPECT_EQ(body.solid.CountFaces(), 6);
+  EXPECT_EQ(FaultBeside(body.solid, 6000), "");
+}
+
+TEST(NurbsFaces, AreCutAtManyLines) {
+  SolidBuilder body;
+  body.form = SurfaceForm::kNurbs;
+  body.Block({0, 0, 0}, {10, 10, 10});
+  CDtkTopo_Face& face = *body.solid.GetFirstFace();
+  const CDtk2d_Box box = face.GetUVBox();
+  const double width = box.max.x - box.min.x;
+  const auto pieces = SplitAtIsoParameters(
+      face, kU, {box.min.x + 0.2 * width, box.min.x + 0.5 * width, box.min.x + 0.7 * width});
+  EXPECT_EQ(pieces.size(), 3);
+  EXPECT_EQ(FaultBeside(body.solid, 1000), "");
+}
+
+}  // namespace

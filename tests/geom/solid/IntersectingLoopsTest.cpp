@@ -1,0 +1,59 @@
+#include "geom/solid/IntersectingLoops.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/cdtk/topology/SolidTable.h"
+
+namespace {
+
+TEST(IntersectingLoops, SoundSolidsStayAsTheyAre) {
+  for (const SolidRow& row : SolidTable()) {
+    SolidBuilder body;
+    row.BuildIn(body);
+    EXPECT_EQ(RepairIntersectingLoops(body.solid, {.selfIntersections = true}, 0.001), 0)
+        << row.name;
+    RepairIntersectingLoops(body.solid, {.mutualIntersections = true}, 0.001);
+    EXPECT_EQ(body.solid.CountFaces(FaceFlag::kCrossingLoops), 0) << row.name;
+    EXPECT_EQ(FaultBeside(body.solid, row.volume), "") << row.name;
+  }
+}
+
+TEST(IntersectingLoops, CrossedLoopsBecomeSeveralFaces) {
+  const struct {
+    const char* name;
+    std::vector<SolidBuilder::Polygon> loops;
+    LoopChecks checks;
+    int faces;
+    double area;
+  } rows[] = {
+      {"hole across the side",
+       {{{0, 0}, {10, 0}, {10, 10}, {0, 10}}, {{8, 3}, {8, 6}, {12, 6}, {12, 3}}},
+       {.mutualIntersections = true},
+       1,
+       94},
+      {"hole that touches the side",
+       {{{0, 0}, {10, 0}, {10, 10}, {0, 10}}, {{8, 3}, {8, 6}, {10, 6}, {10, 3}}},
+       {.mutualIntersections = true},
+       1,
+       94},
+      {"figure of eight",
+       {{{0, 0}, {10, 10}, {10, 0}, {0, 10}}},
+       {.selfIntersections = true},
+       2,
+       50},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    SolidBuilder body;
+    std::vector<SolidBuilder::Loop> loops;
+    for (const auto& polygon : row.loops) loops.push_back(body.Outline(polygon, 0));
+    body.solid.AddShell();
+    body.Face(SolidBuilder::Plane(0), loops);
+    EXPECT_EQ(RepairIntersectingLoops(body.solid, row.checks, 0.001), 1);
+    EXPECT_EQ(FirstFault(body.solid), "");
+    EXPECT_EQ(body.solid.CountFaces(), row.faces);
+    EXPECT_NEAR(SurfaceArea(*body.solid.Shells().First()).value_or(0), row.area, 1e-6);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,209 @@
+#include "geom/solid/Sewing.h"
+
+#include <gtest/gtest.h>
+
+#include "geom/solid/Purge.h"
+#include "geom/solid/SharedEdges.h"
+#include "tests/cdtk/topology/SolidTable.h"
+
+namespace {
+
+constexpr uint32_t kUsual = SewingOption::kInSteps | SewingOption::kVisibleFaces |
+                            SewingOption::kByAngle | SewingOption::kKeepSeparate;
+constexpr SewingTolerances kTolerances{.smallest = 0.001, .largest = 0.01, .steps = 3};
+
+// Each face gets a shell, edges and vertices of its own.
+void TakeApart(CDtkTopo_Solid& solid) {
+  DetachFacesByEdgeTolerance(solid, -1);
+  RenumberAndPurge(solid);
+}
+
+// As it is done before a body is written.
+void TurnShellsOutwards(CDtkTopo_Solid& solid) {
+  double largest = 0;
+  for (CDtkTopo_Shell& shell : solid.Shells()) {
+    const double volume = EnclosedVolume(shell).value_or(0);
+    const bool isVoid = std::abs(volume) < largest / 100;
+    largest = std::max(largest, std::abs(volume));
+    if ((volume < 0) != isVoid) shell.ReverseFaces();
+  }
+}
+
+std::string FaultOfClosed(const CDtkTopo_Solid& solid, double volume) {
+  for (const CDtkTopo_Shell& shell : solid.Shells()) {
+    if (!shell.IsClosed()) return "a shell is open";
+  }
+  return FaultBeside(solid, volume);
+}
+
+// --- Ways in which loose faces reach us ---
+
+void TurnEverySecondFace(SolidBuilder& body, std::mt19937&) {
+  bool turn = false;
+  for (CDtkTopo_Face& face : body.solid.Faces()) {
+    if ((turn = !turn)) face.Reverse();
+  }
+}
+
+void CutEdgesOfEverySecondFace(SolidBuilder& body, std::mt19937&) {
+  bool cut = false;
+  for (const CDtkTopo_Face& face : body.solid.Faces()) {
+    if (!(cut = !cut)) continue;
+    for (const CDtkTopo_CoEdge* coedge : face.CoEdges()) {
+      if (const CDtk3d_Curve* curve = coedge->Curve())
+        SplitAtParameter(*coedge->Edge(), std::lerp(curve->Start(), curve->End(), 0.3), 1e-7);
+    }
+  }
+}
+
+void StartRimsElsewhere(SolidBuilder& body, std::mt19937&) {
+  for (const CDtkTopo_Face& face : body.solid.Faces()) {
+    if (face.Surface()->HasSeam()) continue;
+    for (CDtkTopo_CoEdge* coedge : face.CoEdges()) {
+      CDtkTopo_Edge& rim = *coedge->Edge();
+      if (!rim.Curve()->IsClosed() || !rim.Curve()->IsPeriodic()) continue;
+      const double start = std::lerp(rim.Curve()->Start(), rim.Curve()->End(), 0.3);
+      rim.EditCurve()->SetRange(start, start);
+      rim.StartVertex()->SetPoint(rim.Curve()->StartPoint());
+      coedge->SetPCurve(face.Surface()->ProjectCurve(*rim.Curve(), 1e-5, 1e-7));
+    }
+  }
+}
+
+void GiveSeamsTwoEdges(SolidBuilder& body, std::mt19937&) {
+  for (const CDtkTopo_Face& face : body.solid.Faces()) {
+    for (CDtkTopo_CoEdge* coedge : face.CoEdges()) {
+      if (&coedge->Partner() != coedge) GiveOwnEdge(body.solid, *coedge);
+    }
+  }
+}
+
+std::vector<Spoiling> Loosenesses() {
+  std::vector<Spoiling> all{{"as they were", [](SolidBuilder&, std::mt19937&) {}},
+                            {"every second face turned", TurnEverySecondFace},
+                            {"edges cut on one side", CutEdgesOfEverySecondFace},
+                            {"rims that start elsewhere", StartRimsElsewhere},
+                            {"seams of two edges", GiveSeamsTwoEdges}};
+  std::ranges::copy_if(kSpoilings, std::back_inserter(all), &Spoiling::staysSound);
+  return all;
+}
+
+// Six squares, whose corners lie up to 0.002 from those of the cube.
+void AddLooseCube(SolidBuilder& body, double size, unsigned seed) {
+  std::mt19937 generator(seed);
+  std::uniform_real_distribution<double> off(-0.0014, 0.0014);
+  body.Block({0, 0, 0}, {size, size, size});
+  TakeApart(body.solid);
+  for (const CDtkTopo_Face& face : body.solid.Faces()) {
+    const CDtk3d_Surf& plane = *face.Surface();
+    for (const CDtkTopo_CoEdge* coedge : face.CoEdges()) {
+      CDtkTopo_Vertex& corner = *coedge->GetStartVertex();
+      const Dtk_2dpnt uv = plane.ParamOfPoint(corner.Point());
+      corner.SetPoint(plane.PointAt({uv.x + off(generator), uv.y + off(generator)}));
+    }
+    for (CDtkTopo_CoEdge* coedge : face.CoEdges()) {
+      CDtkTopo_Edge& edge = *coedge->Edge();
+      edge.SetCurve(CDtk3d_Line::Through(edge.StartVertex()->Point(), edge.EndVertex()->Point()));
+      coedge->SetPCurve(plane.ProjectCurve(*edge.Curve(), 1e-5, 1e-7));
+    }
+  }
+}
+
+template <class Shape>
+void Shuffle(const CDtkTopo_Run<Shape>& run, std::mt19937& generator, const auto& moveToEnd) {
+  std::vector<Shape*> shapes;
+  for (Shape& shape : run) shapes.push_back(&shape);
+  std::ranges::shuffle(shapes, generator);
+  for (Shape* shape : shapes) moveToEnd(*shape);
+}
+
+}  // namespace
+
+TEST(Sewing, PutsLooseFacesTogether) {
+  std::mt19937 generator(1);
+  for (const SolidRow& row : SolidTable()) {
+    for (const Spoiling& looseness : Loosenesses()) {
+      SolidBuilder body;
+      row.BuildIn(body);
+      const int faces = body.solid.CountFaces();
+      TakeApart(body.solid);
+      looseness.apply(body, generator);
+      EXPECT_TRUE(SewFreeEdges(body.solid, kTolerances, kUsual));
+      TurnShellsOutwards(body.solid);
+      EXPECT_EQ(FaultOfClosed(body.solid, row.volume), "") << row.name << ", " << looseness.name;
+      EXPECT_EQ(body.solid.CountFaces(), faces) << row.name << ", " << looseness.name;
+    }
+  }
+}
+
+TEST(Sewing, ClosesGaps) {
+  for (const double size : {2.0, 10.0, 20'000.0}) {
+    for (unsigned seed = 0; seed < 20; ++seed) {
+      SolidBuilder body;
+      AddLooseCube(body, size, seed);
+      // No steps are one, and a largest tolerance below the smallest one counts for nothing.
+      SewFreeEdges(body.solid, seed % 2 ? kTolerances : SewingTolerances{0.01, 0.001, 0}, kUsual);
+      EXPECT_EQ(body.solid.CountEdges(), 12) << size << ", " << seed;
+      EXPECT_EQ(body.solid.CountVertices(), 8) << size << ", " << seed;
+      EXPECT_TRUE(body.solid.Shells().First()->IsClosed()) << size << ", " << seed;
+      EXPECT_EQ(FirstFault(body.solid, 0.005), "") << size << ", " << seed;
+    }
+  }
+}
+
+// What is shorter than any tolerance goes; two real pieces stay.
+TEST(Sewing, OneEdgeMeetsTwo) {
+  for (const auto& [cut, edges] : {std::pair(4.0, 13), std::pair(2e-6, 12)}) {
+    for (const bool isLast : {false, true}) {
+      SolidBuilder body;
+      body.Block({0, 0, 0}, {10, 10, 10});
+      TakeApart(body.solid);
+      for (CDtkTopo_Edge& edge : body.solid.Edges()) edge.tolerance = 0.002;
+      CDtkTopo_Edge& edge =
+          *(isLast ? body.solid.GetLastFace() : body.solid.GetFirstFace())->CoEdges()[0]->Edge();
+      ASSERT_TRUE(SplitAtParameter(edge, edge.Curve()->Start() + cut, 1e-7));
+      SewFreeEdges(body.solid, kTolerances, kUsual);
+      EXPECT_EQ(body.solid.CountEdges(), edges) << cut;
+      EXPECT_EQ(FaultOfClosed(body.solid, 1000), "") << cut;
+      for (const CDtkTopo_Edge& sewn : body.solid.Edges()) EXPECT_GE(sewn.tolerance, 0.002);
+    }
+  }
+}
+
+// Four edges lie on the line that two cubes have in common.
+TEST(Sewing, BodiesThatTouchStayApart) {
+  for (unsigned order = 0; order < 20; ++order) {
+    SolidBuilder body;
+    CDtkTopo_Solid& solid = body.solid;
+    body.Block({0, 0, 0}, {10, 10, 10});
+    body.Block({10, 10, 0}, {20, 20, 10});
+    TakeApart(solid);
+    std::mt19937 generator(order);
+    Shuffle(solid.Edges(), generator, [&](auto& edge) { solid.AddEdge(solid.RemoveEdge(edge)); });
+    Shuffle(solid.Vertices(), generator,
+            [&](auto& vertex) { solid.AddVertex(solid.RemoveVertex(vertex)); });
+    SewFreeEdges(solid, kTolerances, kUsual);
+    EXPECT_EQ(solid.CountShells(), 2) << order;
+    EXPECT_EQ(FaultOfClosed(solid, 2000), "") << order;
+  }
+}
+
+TEST(Sewing, LeavesWhatIsNotToBeSewn) {
+  SolidBuilder sheet;
+  sheet.solid.AddShell();
+  sheet.Face(SolidBuilder::Plane(0), {sheet.Outline({{0, 0}, {1, 0}, {1, 1}}, 0)});
+  EXPECT_FALSE(SewFreeEdges(sheet.solid, kTolerances, kUsual));
+  EXPECT_FALSE(sheet.solid.Has(SolidFlag::kEmptied));
+
+  SolidBuilder nothing;
+  EXPECT_FALSE(SewFreeEdges(nothing.solid, kTolerances, kUsual));
+  EXPECT_TRUE(nothing.solid.Has(SolidFlag::kEmptied));
+
+  SolidBuilder cube;
+  cube.Block({0, 0, 0}, {10, 10, 10});
+  TakeApart(cube.solid);
+  cube.solid.GetFirstFace()->AddAttribute(std::make_unique<CDtkTopo_AttributNoShow>());
+  SewFreeEdges(cube.solid, kTolerances, kUsual);
+  EXPECT_EQ(cube.solid.CountShells(), 2);
+  EXPECT_EQ(cube.solid.CountEdges(), 12 + 4);
+}

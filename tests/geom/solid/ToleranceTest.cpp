@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+
+#include "cdtk/nurbs/CDtk2d_CNurbs.h"
+#include "cdtk/surfaces/CDtk3d_SMesh.h"
+#include "geom/solid/EdgeTolerance.h"
+#include "geom/solid/VertexTolerance.h"
+#include "tests/cdtk/topology/FirstFault.h"
+#include "tests/cdtk/topology/SolidBuilder.h"
+
+namespace {
+
+enum class Beside { kNothing, kWall, kGround, kSameGround, kMesh };
+
+struct Gaps : SolidBuilder {
+  CDtkTopo_Vertex& start = solid.MakeVertex({});
+  CDtkTopo_Edge& edge = *Segment(&start, &solid.MakeVertex({10, 0, 0}));
+
+  static std::shared_ptr<CDtk3d_Surf> Mesh() {
+    return CDtk3d_SMesh::Make(
+        {.points = {{0, 0, 0}, {10, 0, 0}, {0, 0, 9}}, .triangleIndices = {0, 1, 2}});
+  }
+  static std::shared_ptr<CDtk2d_Curve> Line(double shift) {
+    return CDtk2d_Line::Through({0, shift}, {10, shift});
+  }
+  void AddMesh(CDtkTopo_Edge& beside) {
+    Face(Mesh(), {}).AddWire().AddCoEdge(std::make_unique<CDtkTopo_CoEdge>(&beside));
+  }
+  void AddFaces(Beside other, double gap, double otherGap) {
+    solid.AddShell();
+    Face(Plane(0), {{{&edge, false, Line(gap)}}});
+    if (other == Beside::kMesh) AddMesh(edge);
+    if (other == Beside::kGround) Face(Plane(0), {{{&edge, true, Line(otherGap)}}});
+    if (other == Beside::kSameGround) Face(Plane(0), {{{&edge, false, Line(otherGap)}}});
+    if (other == Beside::kWall)
+      Face(std::make_shared<CDtk3d_Plan>(CDtk3d_Axis3({}, {1, 0, 0}, {0, 0, 1})),
+           {{{&edge, true, Line(otherGap)}}});
+  }
+};
+
+TEST(EdgeTolerance, FollowsTheGapOfThePCurves) {
+  struct Row {
+    Beside other;
+    double gap, otherGap, tolerance;
+  };
+  const Row rows[] = {
+      {Beside::kNothing, 0.01, 0, 5.1e-6},  // the curve decides
+      {Beside::kWall, 1e-6, 0, 1e-6},      {Beside::kWall, 1e-4, 0, 2e-4},
+      {Beside::kWall, 0.01, 0, 0.015},     {Beside::kGround, 1e-4, 0, 1.05e-4},
+      {Beside::kGround, 0.01, 0, 0.012},   {Beside::kGround, 0.01, 0.01, 5.1e-6},
+      {Beside::kSameGround, 0, 0, 2.5e-4}, {Beside::kSameGround, 1e-4, 0, 5e-4},
+      {Beside::kMesh, 1e-4, 0, 2e-4},      {Beside::kMesh, 0.01, 0, 0.01},
+  };
+  for (const Row& row : rows) {
+    Gaps body;
+    body.AddFaces(row.other, row.gap, row.otherGap);
+    ComputeEdgeTolerance(body.edge, body.edge.GetCoEdge(), PCurveEnds::kLeave);
+    EXPECT_NEAR(body.edge.tolerance, row.tolerance, 1e-9)
+        << static_cast<int>(row.other) << ", gap " << row.gap;
+    EXPECT_NEAR(body.start.tolerance, row.gap * (row.other == Beside::kMesh ? 2 : 1), 1e-8);
+  }
+}
+
+TEST(EdgeTolerance, DoesNotGrowWithEachEdgeBesideAMesh) {
+  Gaps body;
+  body.AddFaces(Beside::kMesh, 0.001, 0);
+  for (int i = 0; i < 8; ++i)
+    ComputeEdgeTolerance(body.edge, body.edge.GetCoEdge(), PCurveEnds::kLeave);
+  EXPECT_NEAR(body.start.tolerance, 0.002, 1e-9);
+}
+
+// The curve is the surfaces' own, whatever the pcurves are.
+TEST(EdgeTolerance, IsZeroForACircleThatBothSurfacesShare) {
+  SolidBuilder body;
+  body.Turned(5, 5, 20);
+  for (CDtkTopo_Edge& edge : body.solid.Edges()) {
+    if (edge.StartVertex() != edge.EndVertex()) continue;
+    for (CDtkTopo_CoEdge* coedge : edge.CoEdges()) {
+      coedge->SetPCurve(CDtk2d_CNurbs::FromCurve(*coedge->PCurve()));
+      coedge->EditPCurve()->Translate({0, 1e-4});
+    }
+    ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kLeave);
+    EXPECT_EQ(edge.tolerance, 0);
+  }
+}
+
+TEST(EdgeTolerance, PCurvesThatCrossTheirNeighboursEndThere) {
+  SolidBuilder body;
+  body.solid.AddShell();
+  SolidBuilder::Loop loop = body.Outline({{0, 0}, {10, 0}, {0, 10}}, 0);
+  loop[0].pcurve = CDtk2d_Line::Through({-0.01, 0}, {10.01, 0});
+  loop[2].pcurve = CDtk2d_Line::Through({0, 10}, {0, -0.01});
+  const CDtkTopo_Face& face = body.Face(body.Plane(0), {loop});
+  EXPECT_FALSE(face.Wires().First()->IsClosedInUV(0.001));
+  for (CDtkTopo_Edge& edge : body.solid.Edges())
+    ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kMeet);
+  for (const SolidBuilder::Use& use : {loop[0], loop[2]}) {
+    const CDtk2d_Curve& pcurve = *use.edge->GetCoEdge()->PCurve();
+    EXPECT_TRUE(pcurve.StartPoint().IsEqual({}, 1e-6) || pcurve.EndPoint().IsEqual({}, 1e-6));
+  }
+}
+
+TEST(VertexTolerance, SpheresOfAnEdgeDontOverlap) {
+  SolidBuilder body;
+  body.solid.AddShell();
+  const SolidBuilder::Loop loop = body.Outline({{0, 0}, {1, 0}, {0.5, 100}}, 0);
+  body.Face(body.Plane(0), {loop});
+  CDtkTopo_Edge& edge = *loop[0].edge;
+  edge.tolerance = 1.0 / 3;  // half a millimetre comes of it
+  FitVertexTolerances(body.solid);
+  EXPECT_NEAR(edge.StartVertex()->tolerance, 0.495, 1e-9);
+  EXPECT_NEAR(edge.EndVertex()->tolerance, 0.495, 1e-9);
+  EXPECT_NEAR(edge.tolerance, 0.4455, 1e-9);
+}
+
+// In the border between two faces.
+TEST(VertexTolerance, ATinyEdgeCollapsesUnlessItsFacesAreTriangles) {
+  for (const bool isTriangle : {false, true}) {
+    SolidBuilder body;
+    body.solid.AddShell();
+    const SolidBuilder::Loop above =
+        body.Outline({{0, 0}, {5, 0}, {5.01, 0}, {10, 0}, {10, 10}, {0, 10}}, 0);
+    CDtkTopo_Vertex& low = body.solid.MakeVertex({5, -10, 0});
+    SolidBuilder::Loop below;
+    for (const size_t i : {2, 1, 0}) {
+      if (!isTriangle || i == 1) below.push_back({above[i].edge, true});
+    }
+    below.push_back({body.Segment(below.back().edge->StartVertex(), &low)});
+    below.push_back({body.Segment(&low, below.front().edge->EndVertex())});
+    body.Face(body.Plane(0), {above});
+    body.Face(body.Plane(0), {below});
+    CDtkTopo_Edge& tiny = *above[1].edge;
+    tiny.tolerance = 0.02;
+    const int edges = body.solid.CountEdges(), vertices = body.solid.CountVertices();
+    FitVertexTolerances(body.solid);
+    EXPECT_EQ(edges - body.solid.CountEdges(), !isTriangle);
+    EXPECT_EQ(vertices - body.solid.CountVertices(), !isTriangle);
+    EXPECT_EQ(FirstFault(body.solid, 0.011), "");
+  }
+}
+
+}  // namespace

@@ -1,0 +1,28 @@
+// The bodies in STEP and IGES files, with what Open CASCADE says of each.
+#pragma once
+
+#include <TopoDS_Shape.hxx>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+struct RealBody {
+  std::string name;  // the file's, and the number of the body in it
+  TopoDS_Shape shape{};
+  bool isSolid = false;  // else the loose faces of the file
+  bool isValid = false;
+  double volume = 0, area = 0;
+  // What the tolerances of the edges as read leave open of the volume; and the same when no edge
+  // has less than 0.001.
+  double slack = 0, slackWithoutTolerances = 0;
+  // For each face how wide it is: its area over half the length of its edges.
+  std::vector<double> faceWidths{};
+};
+
+struct RealModel {
+  std::vector<RealBody> bodies;  // a solid that is placed several times counts once
+  double readingMs = 0;
+};
+
+RealModel ReadModel(const std::filesystem::path& path);
+bool IsModelFile(const std::filesystem::path& path);

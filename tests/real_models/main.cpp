@@ -1,0 +1,275 @@
+// Takes bodies from real CAD systems through the whole conversion and tells for each whether the
+// part holds it. The last line counts the verdicts; the status is 0 when nothing came out wrong.
+//
+//   real_models [--jobs N] [--out FOLDER] [--damage N] FILE-OR-FOLDER...
+//
+// With --damage so many bodies are saved after one thing in each was spoilt. Such a body may be
+// refused, or come out as another one, but it does no harm and loses no face in silence.
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <fstream>
+#include <iostream>
+#include <map>
+#include <sstream>
+#include <thread>
+
+#include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "tests/RunCommand.h"
+#include "tests/TemporaryFolder.h"
+#include "tests/real_models/SavedBody.h"
+
+namespace {
+
+using std::filesystem::path;
+
+constexpr unsigned kSecondsForOne = 10;  // of work, also while other processes take their share
+constexpr unsigned kSecondsOfWaiting = 60;
+constexpr const char* kChecker = "../shared/formats/xtcheck.py";
+
+// A line of the report, and what decides about it later.
+struct Line {
+  std::string body{}, way{};
+  bool isValidSolid = false;
+  int answer = 0;
+  size_t facesIn = 0, facesOut = 0;
+  double volume = 0, area = 0, expectedVolume = 0, expectedArea = 0, ms = 0, readingMs = 0;
+  std::string fault{};
+
+  static constexpr const char* kHeader =
+      "body\tway\tvalid solid\tanswer\tfaces in\tfaces out\tvolume\tarea\texpected volume\t"
+      "expected area\tms\treading ms\tverdict\tfault";
+};
+
+std::string OneLine(std::string text) {
+  std::ranges::replace_if(
+      text, [](char c) { return c == '\t' || c == '\n'; }, ' ');
+  return text.substr(0, 300);
+}
+
+std::ostream& operator<<(std::ostream& out, const Line& line) {
+  return out << line.body << '\t' << line.way << '\t' << line.isValidSolid << '\t' << line.answer
+             << '\t' << line.facesIn << '\t' << line.facesOut << '\t' << line.volume << '\t'
+             << line.area << '\t' << line.expectedVolume << '\t' << line.expectedArea << '\t'
+             << line.ms << '\t' << line.readingMs << '\t' << OneLine(line.fault) << '\n';
+}
+
+// --- One body, one way, in a process of its own ---
+
+Line Begun(const RealBody& body, const Way& way) {
+  return {.body = body.name,
+          .way = way.name,
+          .isValidSolid = body.isSolid && body.isValid,
+          .facesIn = body.faceWidths.size(),
+          .expectedVolume = body.volume,
+          .expectedArea = body.area};
+}
+
+path PartOf(const path& out, const std::string& body, const std::string& way) {
+  std::string name = body + " " + way + ".prt";
+  std::ranges::replace(name, ' ', '_');
+  return out / name;
+}
+
+void Save(const RealBody& body, const Way& way, const path& out, Line& line) {
+  const TemporaryFolder session;
+  Dtk_API::StartAPI(session.Path().string());
+  const SavedBody saved = SaveBody(body, way, PartOf(out, body.name, way.name));
+  line.answer = saved.answer;
+  line.ms = saved.ms;
+  for (const BodyReport& report : saved.reports) {
+    line.volume += report.volume;
+    line.area += report.area;
+    line.facesOut += report.counts.faces;
+  }
+  line.fault = way.damage > 0 ? FaultOfDamaged(body, saved) : FaultOf(body, way, saved);
+  if (!line.fault.empty() && way.damage > 0) line.fault += " (" + saved.damage + ")";
+  if (saved.answer != 0) line.fault += " | " + saved.log;
+  Dtk_API::StopAPI(false);
+}
+
+void SaveApart(const RealBody& body, const Way& way, const path& out, const path& results) {
+  Line line = Begun(body, way);
+  const pid_t child = fork();
+  if (child == 0) {
+    const rlimit limit{kSecondsForOne, kSecondsForOne};
+    setrlimit(RLIMIT_CPU, &limit);
+    alarm(kSecondsOfWaiting);
+    try {
+      Save(body, way, out, line);
+    } catch (const std::exception& error) {
+      line.fault = error.what();
+    }
+    _exit(std::ofstream(results, std::ios::app) << line << std::flush ? 0 : 1);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  if (status == 0) return;
+  line.fault = WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "ended early";
+  std::ofstream(results, std::ios::app) << line;
+}
+
+// --- One model ---
+
+void TakeThrough(const path& file, const path& out, const std::vector<unsigned>& damages,
+                 const path& results) {
+  const RealModel model = ReadModel(file);
+  std::ofstream(results, std::ios::app)
+      << Line{.body = file.filename().string(), .way = "reading", .readingMs = model.readingMs};
+  for (const RealBody& body : model.bodies)
+    for (const Way& way : kWays)
+      if (damages.empty()) SaveApart(body, way, out, results);
+  for (const unsigned damage : damages) {
+    const RealBody& body = model.bodies[damage % model.bodies.size()];
+    SaveApart(body, {.name = "damaged " + std::to_string(damage), .format = 60, .damage = damage},
+              out, results);
+  }
+}
+
+struct Request {
+  size_t jobs = std::max(1u, std::thread::hardware_concurrency());
+  path out;
+  unsigned damages = 0;
+  std::vector<path> files{};
+
+  path ResultsOf(size_t file) const { return out / (std::to_string(file) + ".results"); }
+  std::vector<unsigned> DamagesOf(size_t file) const {
+    std::vector<unsigned> numbers;
+    for (size_t i = file + 1; i <= damages; i += files.size())
+      numbers.push_back(static_cast<unsigned>(i));
+    return numbers;
+  }
+};
+
+// So many processes at once, each with a model.
+void TakeAllThrough(const Request& request) {
+  size_t running = 0;
+  for (size_t i = 0; i < request.files.size(); ++i) {
+    const std::vector<unsigned> damages = request.DamagesOf(i);
+    if (request.damages > 0 && damages.empty()) continue;
+    if (running == request.jobs) wait(nullptr), --running;
+    const path results = request.ResultsOf(i);
+    std::filesystem::remove(results);
+    if (fork() == 0) {
+      try {
+        TakeThrough(request.files[i], request.out, damages, results);
+      } catch (const std::exception& error) {
+        std::ofstream(results, std::ios::app) << Line{
+            .body = request.files[i].filename().string(), .way = "reading", .fault = error.what()};
+      }
+      _exit(0);
+    }
+    ++running;
+  }
+  while (running-- > 0) wait(nullptr);
+}
+
+// --- The report ---
+
+// By part; its transmit data are beside it, one file for each body.
+std::map<std::string, std::string> FaultsFoundByChecker(const path& out) {
+  std::map<std::string, std::string> faults;
+  if (!std::filesystem::exists(kChecker)) return faults;
+  std::istringstream said(
+      RunCommand("python3 " + std::string(kChecker) + " " + out.string() + "/*.x_b").output);
+  for (std::string line; std::getline(said, line);) {
+    const size_t end = line.find(": FAULT ");
+    if (end != std::string::npos)
+      faults[path(line.substr(0, end)).replace_extension().replace_extension()] =
+          line.substr(end + 2);
+  }
+  return faults;
+}
+
+std::vector<std::string> Split(const std::string& line) {
+  std::vector<std::string> fields;
+  std::istringstream parts(line);
+  for (std::string field; std::getline(parts, field, '\t');) fields.push_back(field);
+  fields.resize(13);
+  return fields;
+}
+
+// Whether all is as it should be: nothing wrong, every valid solid right, and of those that were
+// taken apart nearly all.
+int Report(const Request& request) {
+  constexpr double kMostLoose = 0.95;
+  enum { kWay = 1, kValid = 2, kAnswer = 3, kFault = 12 };
+  const path& out = request.out;
+  std::map<std::string, std::string> foundByChecker;
+  if (request.damages == 0) foundByChecker = FaultsFoundByChecker(out);
+  std::map<std::string, int> verdicts;
+  std::map<std::string, std::pair<int, int>> validSolids;  // right, and all, by way
+  std::ofstream report(out / "report.tsv");
+  report << Line::kHeader << '\n';
+  for (size_t i = 0; i < request.files.size(); ++i) {
+    const path results = request.ResultsOf(i);
+    std::ifstream lines(results);
+    for (std::string line; std::getline(lines, line);) {
+      std::vector<std::string> fields = Split(line);
+      const auto found = foundByChecker.find(PartOf(out, fields[0], fields[kWay]));
+      if (fields[kFault].empty() && found != foundByChecker.end()) fields[kFault] = found->second;
+      const bool isReading = fields[kWay] == "reading";
+      const std::string verdict = isReading                ? ""
+                                  : fields[kAnswer] != "0" ? "refused"
+                                  : fields[kFault].empty() ? "right"
+                                                           : "WRONG";
+      for (int field = 0; field < kFault; ++field)
+        report << fields[static_cast<size_t>(field)] << '\t';
+      report << verdict << '\t' << fields[kFault] << '\n';
+      if (isReading) continue;
+      ++verdicts[verdict];
+      if (fields[kValid] != "1" || request.damages > 0) continue;
+      ++validSolids[fields[kWay]].second;
+      validSolids[fields[kWay]].first += verdict == "right";
+    }
+    lines.close();
+    std::filesystem::remove(results);
+  }
+  bool isGood = verdicts["WRONG"] == 0;
+  for (const auto& [way, counts] : validSolids) {
+    std::cout << counts.first << " of " << counts.second << " valid solids right, " << way << '\n';
+    isGood &= counts.first >= (way == "loose" ? kMostLoose : 1) * counts.second;
+  }
+  std::cout << verdicts["right"] << " right, " << verdicts["refused"] << " refused, "
+            << verdicts["WRONG"] << " WRONG\n";
+  return isGood ? 0 : 1;
+}
+
+std::vector<path> ModelsIn(const path& place) {
+  if (!std::filesystem::is_directory(place)) return {place};
+  std::vector<path> files;
+  for (const auto& entry : std::filesystem::directory_iterator(place))
+    if (IsModelFile(entry.path())) files.push_back(entry.path());
+  std::ranges::sort(files);
+  return files;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const TemporaryFolder temporary;
+  Request request{.out = temporary.Path()};
+  for (int i = 1; i < argc; ++i) {
+    const std::string argument = argv[i];
+    if (argument == "--jobs" && i + 1 < argc) {
+      request.jobs = std::max(1ul, std::stoul(argv[++i]));
+    } else if (argument == "--damage" && i + 1 < argc) {
+      request.damages = static_cast<unsigned>(std::stoul(argv[++i]));
+    } else if (argument == "--out" && i + 1 < argc) {
+      request.out = argv[++i];
+      std::filesystem::create_directories(request.out);
+    } else if (std::filesystem::exists(argument)) {
+      std::ranges::copy(ModelsIn(argument), std::back_inserter(request.files));
+    }
+  }
+  if (request.files.empty()) {
+    std::cerr << "usage: real_models [--jobs N] [--out FOLDER] [--damage N] FILE-OR-FOLDER...\n";
+    return 2;
+  }
+  TakeAllThrough(request);
+  return Report(request);
+}
