@@ -258,7 +258,7 @@ class LoopCrossings {
 Dtk_2ddir ScalesFor(const CDtk2d_Box& box) {
   constexpr double kSquare = 10, kUneven = 5, kSmall = 0.1;
   const Dtk_2ddir size = box.max - box.min;
-  const auto [shorter, longer] = std::minmax(std::abs(size.x), std::abs(size.y));
+  const auto [shorter, longer] = std::minmax({std::abs(size.x), std::abs(size.y)});
   if (shorter <= cdtk::kTolerance || (longer / shorter <= kUneven && shorter >= kSmall))
     return {1, 1};
   return {kSquare / std::abs(size.x), kSquare / std::abs(size.y)};

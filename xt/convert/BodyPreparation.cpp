@@ -67,8 +67,8 @@ void AddCopyAsShell(const Dtk_BodyPtr& body, const Dtk_OrientedFace& face,
 // faces, and becomes a sheet. Others would have enclosed something.
 bool LacksFaces(const Dtk_Shell& shell) {
   std::map<const Dtk_Edge*, int> counts;
-  for (size_t i = 0; i < shell.GetNumFaces(); ++i) {
-    const std::vector<Dtk_Loop*> loops = LoopsOf(*shell.GetFace(i)->face);
+  for (const Dtk_OrientedFace& face : CollectShellFaces(shell)) {
+    const std::vector<Dtk_Loop*> loops = LoopsOf(*face.face);
     if (loops.empty()) return false;
     for (const Dtk_Loop* loop : loops) {
       const std::vector<XtCoedgeUse> uses = StoredCoedges(*loop);
@@ -91,8 +91,10 @@ Dtk_BodyPtr Repaired(DtkParasolidWriteContext& context, const Dtk_BodyPtr& body)
       DtkToCDtk_Body(body, {RepairOptionsFor(context.options, *body), asked.healing,
                             asked.tolerance, asked.largestTolerance, asked.steps});
   if (repaired.lostFaces == 0) {
-    for (const Dtk_ShellPtr& shell : repaired.openedShells)
-      if (!LacksFaces(*shell)) context.Report(XtReport::kInvalidTopology, *shell);
+    for (const Dtk_ShellPtr& shell : repaired.openedShells) {
+      const bool isWanted = context.options.writesFacesAsBodies || LacksFaces(*shell);
+      if (!isWanted) context.Report(XtReport::kInvalidTopology, *shell);
+    }
     return repaired.body;
   }
   for (const Dtk_FacePtr& face : body->GetEntities<Dtk_Face>())

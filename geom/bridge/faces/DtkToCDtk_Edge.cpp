@@ -51,7 +51,7 @@ CDtkTopo_Vertex& PlacedVertex(CDtkTopo_Solid& solid, CDtkTopo_Vertex* vertex,
 // A vertex that lies far from the curve's end belongs to other edges.
 CDtkTopo_Vertex& VertexAtEnd(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex,
                              const CDtk3d_Curve& curve, EdgeEnd end) {
-  constexpr double kFarOff = 1;
+  constexpr double kFarOff = 1;  // millimetres
   const Dtk_pnt point = curve.PointAt(ParamAt(curve, end));
   const bool isFarOff = Distance(vertex.Point(), point) > std::max(kFarOff, vertex.tolerance);
   return isFarOff ? solid.MakeVertex(point) : vertex;

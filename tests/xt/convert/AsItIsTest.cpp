@@ -89,6 +89,21 @@ TEST_F(AsItIs, AnUnseparatedShellStaysOneAndTestColoursFollowItsOrder) {
   EXPECT_EQ(std::ranges::count(context.model.Nodes(), kXmtShell, &DtkXtNode::type), 1);
 }
 
+TEST_F(AsItIs, FacesOnOneKeptSurfaceAreLinked) {
+  BodyBuilder builder;
+  BodyBuilder::Faces faces;
+  for (int i = 0; i < 3; ++i)
+    faces = faces + builder.Flat({RectangleContour({2.0 * i, 0, 0}, 1, 1)});
+  for (const Dtk_OrientedFace& face : faces)
+    face.face->SetSurface(faces[0].face->GetSurface(Dtk_Face::Bounds::kAsStored));
+  const Converted sheet = Convert(Marked(builder.Sheet(faces), "_dtk_read_xtgeom"));
+  const XMT_Lowlevel_Accessors graph(sheet.data);
+  const std::vector<int> nodes = graph.CollectNodes(kXmtFace);
+  ASSERT_EQ(nodes.size(), 3u);
+  for (size_t i = 0; i < 3; ++i)  // in a ring
+    EXPECT_EQ(graph.GetNodeRefField(nodes[i], "next_on_surface"), nodes[(i + 1) % 3]);
+}
+
 TEST_F(AsItIs, AVertexWithoutAPointIsReported) {
   BodyBuilder builder;
   const auto faces = builder.Flat({RectangleContour({}, 9, 9)}) +

@@ -315,7 +315,8 @@ TEST_P(NodeRecords, AnAssemblyWithIdsThatNeverRepeat) {
         << node;
   }
   EXPECT_LT(*ids.rbegin(), 20);
-  EXPECT_EQ(graph.GetIntField(body.index, "highest_node_id"), *ids.rbegin());
+  for (const DtkXtNode* part : {&body, &assembly})
+    EXPECT_EQ(graph.GetIntField(part->index, "highest_node_id"), *ids.rbegin());
 }
 
 }  // namespace

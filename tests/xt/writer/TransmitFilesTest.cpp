@@ -119,6 +119,7 @@ TEST_F(TransmitFiles, TextAndBinaryHoldTheSame) {
                            "DTK_BLANKED_STATUS", "DTK_ID", "DTK_PERSISTENTNAME", "DTK_CHANGED",
                            "DTK_REFENTITY", "SDL/TYSA_COLOUR_2", "SDL/TYSA_TRANSLUCENCY_2"}));
   EXPECT_THAT(second, Contains("SDL/TYSA_UNAME"));
+  EXPECT_EQ(std::ranges::count(first, "DTK_LAYER"), 2);  // of the body and of the face
   EXPECT_THAT(binary.GetRealArrayField(binary.CollectNodes(kXmtRealValues).at(0), "values"),
               ElementsAre(0.5, 128 / 255.0, 1));
   for (const BodyReport& body : CheckBodies(text)) EXPECT_THAT(body.faults, IsEmpty());
@@ -136,7 +137,8 @@ TEST_F(TransmitFiles, AnswersOutOfTurn) {
   EXPECT_EQ(writer.WriteBody(Dtk_Point::Create({})), dtkWarningNoEntitiesWritten);
   EXPECT_EQ(writer.EndWrite(XtEndMode::kWrite), dtkErrorEmptyFile);
   EXPECT_EQ(data.size(), 100u);
-  EXPECT_THAT(Text("log"), HasSubstr("\t ERROR :  NO ENTITY WRITTEN\n"));
+  EXPECT_THAT(Text("log"),
+              ContainsRegex("file : stream.x_b\n\t_+\n\t ERROR :  NO ENTITY WRITTEN\n"));
   Dtk_API::StopAPI(false);
   EXPECT_EQ(writer.OpenBuffer(data), dtkErrorAPINotStarted);
 }
@@ -200,6 +202,23 @@ TEST_F(TransmitFiles, TheReportLineByLine) {
   EXPECT_EQ(std::tuple(log.m_Errors.Count(), log.m_Warnings.Count(), log.m_Infos.Count()),
             std::tuple(2, 2, 4));
   EXPECT_THAT(write(XtEndMode::kReportOnly), IsEmpty());
+}
+
+TEST_F(TransmitFiles, TheLevelOfAttributesHoldsForOneOutput) {
+  const auto attributesAt = [&](std::optional<int> level) {
+    std::vector<std::byte> data;
+    writer.OpenBuffer(data);
+    if (level) writer.SetOption(*level);
+    writer.WriteBody(BlockWithAttributes("block"));
+    EXPECT_EQ(writer.EndWrite(XtEndMode::kWrite), 0);
+    const XMT_Lowlevel_Accessors graph(data);
+    return ListedAttributes(graph, graph.CollectNodes(kXmtBody).at(0));
+  };
+  EXPECT_THAT(attributesAt(0), IsEmpty());
+  EXPECT_THAT(attributesAt(std::nullopt), Contains("DTK_LAYER"));
+  Dtk_API::GetAPI()->EditConfiguration().WRITE_BODY_ATTRIBUTES = 0;
+  EXPECT_THAT(attributesAt(std::nullopt),
+              AllOf(Contains("SDL/TYSA_COLOUR"), Not(Contains(StartsWith("DTK_")))));
 }
 
 TEST_F(TransmitFiles, AMeshTakesABlockAlongIntoRelease31) {

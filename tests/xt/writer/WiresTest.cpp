@@ -95,6 +95,7 @@ TEST_F(Wires, KeepTheirShape) {
       }
     }
   }
+  EXPECT_THAT(Text("log"), HasSubstr(" Warning : Converting NURBS of degree 1 to POLYLINE   \n"));
   if (TransmitChecker::IsPresent()) {
     EXPECT_EQ(TransmitChecker::FaultsOf(all), "");
   }

@@ -1,5 +1,6 @@
 #include "sources/tslib/solvers/FunctionObjects.h"
 #include "sources/tslib/solvers/IwCurveCache.h"
+#include "tests/sources/tslib/Listening.h"
 #include "tests/sources/tslib/solvers/SolverShapes.h"
 
 namespace {
@@ -185,6 +186,38 @@ TEST_F(OneCurve, ACacheCoversItsIntervalWithFlatSpans) {
 
   const IwBSplinePtr corner = Spline(1, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2, 2, 0}});
   EXPECT_EQ(Must(corner->Tessellate(kWhole, {0, 10, 1})).parameters, (std::vector{0.0, 0.5, 1.0}));
+}
+
+TEST_F(OneCurve, ACurveAndItsCacheShowThemselves) {
+  const Listening listening;
+  IwVector3dAttribute red(&context, 100, {1, 0, 0});
+  const auto cubic = Bezier({{0, 0, 0}, {1 / 3., 0, 0}, {2 / 3., 1 / 3., 0}, {1, 1, 1}});
+  cubic->DebugDrawDerivatives(0, 2);
+  ASSERT_EQ(Listening::drawings.size(), 3u);
+  EXPECT_LT(Listening::drawings[2].back().DistanceTo({0, 2, 0}), 1e-12);
+  Listening::drawings.clear();
+  cubic->DebugDrawWithKnots();
+  ASSERT_EQ(Listening::drawings.size(), 3u);
+  EXPECT_EQ(Listening::drawings[2], std::vector({V{1, 1, 1}}));
+
+  cubic->AddAttribute(red);
+  cubic->DebugDraw();
+  EXPECT_EQ(IwDebugGetPoint(), V(1, 0, 0));
+
+  const auto segment = Bezier({{0, 0, 0}, {2, 0, 0}});
+  const IwCacheLock<IwCurveCache> ofSegment = IwCurveCache::Of(*segment);
+  const IwCurve& line = *ofSegment->GetAnalyticCopy();
+  const IwCacheLock<IwCurveCache> cache = IwCurveCache::Of(line);
+  cache->Dump();
+  EXPECT_TRUE(Listening::dump.starts_with("IwCurveCache = "));
+  EXPECT_NE(Listening::dump.find("   Span[0], CH=0.000000, Ang=0.000000, Dist=2.000000  Ivl=  "),
+            std::string::npos);
+  Listening::drawings.clear();
+  cache->DebugShow();
+  EXPECT_EQ(Listening::drawings.back(), std::vector({V{0, 0, 0}, V{2, 0, 0}}));
+  Listening::dump.clear();
+  line.Dump();
+  EXPECT_TRUE(Listening::dump.starts_with("\n\nIwLine Dump - Point = "));
 }
 
 }  // namespace
