@@ -104,16 +104,23 @@ struct EndHeading {
   bool atPole = false;
 };
 
-// At a pole it is taken halfway to the neighbour. It doesn't stray far from the chord.
+// At a pole it is taken halfway to the neighbour. It only strays far from the chord on a bend that
+// the neighbour's heading completes.
 std::optional<EndHeading> HeadingAtEnd(const Task& task, const Node& end, const Node& neighbour,
                                        bool isStart) {
-  constexpr double kAlongChord = 0.998;
+  constexpr double kAlongChord = 0.998, kHalfThatAngle = 0.9995;
   const bool atPole = IsPole(task.surface, end.uv);
   const Dtk_2ddir inwards = neighbour.uv - end.uv;
   const auto heading = HeadingAt(task, end.t, atPole ? end.uv + inwards / 2 : end.uv);
   if (!heading) return std::nullopt;
   const Dtk_2ddir chord = (isStart ? inwards : -inwards).Normalized();
-  const bool trusted = !atPole && heading->Normalized().DotProduct(chord) >= kAlongChord;
+  const auto completesBend = [&] {
+    const auto next = HeadingAt(task, neighbour.t, neighbour.uv);
+    const Dtk_2ddir both = next ? heading->Normalized() + next->Normalized() : Dtk_2ddir();
+    return both.Normalized().DotProduct(chord) >= kHalfThatAngle;
+  };
+  const bool trusted =
+      !atPole && (heading->Normalized().DotProduct(chord) >= kAlongChord || completesBend());
   return EndHeading{trusted ? *heading : PartAlong(*heading, chord), atPole};
 }
 

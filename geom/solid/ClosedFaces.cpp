@@ -76,7 +76,12 @@ void SmoothPCurves(const CDtkTopo_Edge& edge) {
   for (CDtkTopo_CoEdge* coedge : edge.CoEdges()) {
     const auto* pcurve = coedge->PCurve() ? coedge->PCurve()->As<CDtk2d_CNurbs>() : nullptr;
     if (!pcurve || !HasCornerKnot(*pcurve)) continue;
-    auto smooth = DtkToCDtk_PCurve(SmoothedUVCurve(CDtkToDtk_NurbsCurve2d(*pcurve)));
+    const Dtk_CurvePtr curve = CDtkToDtk_PCurve(pcurve, coedge->Surface());
+    if (!curve) continue;
+    if (!coedge->IsReversed()) curve->Reverse();
+    const Dtk_CurvePtr smoothed = SmoothedUVCurve(curve);
+    if (!coedge->IsReversed()) smoothed->Reverse();
+    auto smooth = DtkToCDtk_PCurve(smoothed, coedge->Surface());
     if (!smooth) continue;
     smooth->SetPeriods(pcurve->Periods());
     coedge->SetPCurve(std::move(smooth));

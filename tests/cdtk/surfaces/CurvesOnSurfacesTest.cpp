@@ -220,6 +220,17 @@ TEST(CurvesOnSurfaces, TheCornersOfACurveInSpaceStayInItsPCurve) {
   }
 }
 
+// Between few nodes the chords at the ends turn well away from the curve.
+TEST(CurvesOnSurfaces, APCurveLeavesABendAsTheCurveDoes) {
+  const auto flat = WavyPatch(8, 0);
+  for (const double radius : {0.05, 0.3}) {
+    SCOPED_TRACE(radius);
+    CDtk3d_Circle arc(radius, {4, 4, 0}, {1, 0, 0}, {0, 1, 0});
+    arc.SetRange(0.2, 1.8);
+    ExpectImageIsCurve(*flat, flat->ProjectCurve(arc, 0.001, 1e-7).get(), &arc, 0.0001);
+  }
+}
+
 TEST(CurvesOnSurfaces, ThePolygonOfFeetLeavesTheSeamOnTheCurvesSide) {
   const CDtk3d_Cylinder cylinder(10, kWorld);
   const auto polygonOf = [&](const CDtk3d_Curve& curve) {

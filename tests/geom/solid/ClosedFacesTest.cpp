@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "geom/bridge/curves/CDtkToDtk_Curve.h"
 #include "geom/solid/NurbsFaces.h"
+#include "sources/util/curves/CornerKnots.h"
 #include "tests/cdtk/topology/SolidTable.h"
 
 namespace {
@@ -87,6 +89,33 @@ TEST(ClosedFaces, CornerKnotsOfEdgesAreSmoothedAway) {
   const auto& after = *loop[0].edge->Curve()->As<CDtk3d_CNurbs>();
   EXPECT_LT(std::ranges::count(after.GetKnots(), 1), 3);
   EXPECT_LT(after.MaxDeviation(before, true), 0.01);
+}
+
+// This one can only be smoothed backwards, and the way back turns it round.
+TEST(ClosedFaces, PCurvesAreSmoothedAsTheWayBackWouldDoIt) {
+  SolidBuilder body;
+  body.solid.AddShell();
+  const auto plane = SolidBuilder::Plane(0);
+  SolidBuilder::Loop loop = body.OutlineOn(*plane, {{0, 0.2599}, {1, 0}, {1, 1}, {0, 1}});
+  loop[0].pcurve = CDtk2d_CNurbs::Make(
+      {.order = 4,
+       .poles = {{0, 0.2599},
+                 {0.3082, 0.1871},
+                 {0.6163, 0.1327},
+                 {0.9245, 0.0205},
+                 {0.937, 0.0171},
+                 {0.9496, 0.0137},
+                 {0.9748, 0.0068},
+                 {0.9874, 0.0034},
+                 {1, 0}},
+       .knots = {0, 0, 0, 0, 0.9245, 0.9245, 0.9245, 0.9622, 0.9622, 1, 1, 1, 1}});
+  ASSERT_TRUE(loop[0].pcurve);
+  loop[0].edge->SetCurve(plane->Make3dCurve(*loop[0].pcurve, 1e-6));
+  body.Face(plane, {loop}, false);
+  FixNurbsEdges(body.solid);
+  const CDtkTopo_CoEdge& coedge = *loop[0].edge->GetCoEdge();
+  ASSERT_FALSE(coedge.IsReversed());
+  EXPECT_TRUE(Dtk_NurbsCurveHasNoC0Knot(*CDtkToDtk_PCurve(coedge.PCurve(), plane.get())));
 }
 
 TEST(NurbsFaces, CreasesAreCut) {
