@@ -86,7 +86,7 @@ void LoopToWire::ConvertMeshCoedge(const Dtk_OrientedCoedge& coedge) {
 
 // The first way gives up where a piece bends back, however far the curve then strays.
 LoopToWire::PCurve LoopToWire::Project(const CDtk3d_Curve& curve) {
-  constexpr double kLargestMiss = 0.001, kFarOff = 0.01;
+  constexpr double kLargestMiss = 0.001, kFarOff = 0.01, kFarther = 5;
   constexpr int kSamples = 20;
   const ProjectionSurface& target = m_loop.conversion.Projection();
   const bool keepsInside =
@@ -101,11 +101,26 @@ LoopToWire::PCurve LoopToWire::Project(const CDtk3d_Curve& curve) {
   if (pcurve && pcurve->As<CDtk2d_CNurbs>()) {
     if (auto line = Surface().MakeIsoLinePCurve(*pcurve, kStraightPCurve)) pcurve = std::move(line);
   }
-  if (const double miss = pcurve ? Deviation(*pcurve, curve, kSamples) : 0; miss > kFarOff) {
+  const double miss = pcurve ? Deviation(*pcurve, curve, kSamples) : 0;
+  if (miss > kFarOff && miss > kFarther * GapToSurface(curve, *pcurve, kSamples)) {
     PCurve other = ProjectExactly(curve);
     if (other && Deviation(*other, curve, kSamples) < miss / 2) pcurve = std::move(other);
   }
   return pcurve;
+}
+
+// No projection can come nearer.
+double LoopToWire::GapToSurface(const CDtk3d_Curve& curve, const CDtk2d_Curve& pcurve,
+                                int samples) const {
+  double largest = 0;
+  for (int i = 0; i <= samples; ++i) {
+    const double share = 1.0 * i / samples;
+    const Dtk_2dpnt start = pcurve.PointAt(std::lerp(pcurve.Start(), pcurve.End(), share));
+    const Dtk_pnt point = curve.PointAt(std::lerp(curve.Start(), curve.End(), share));
+    const auto foot = Surface().ProjectPoint(point, start, kTolerance);
+    if (foot) largest = std::max(largest, cdtk::Distance(foot->P, point));
+  }
+  return largest;
 }
 
 LoopToWire::PCurve LoopToWire::ProjectExactly(const CDtk3d_Curve& curve) const {

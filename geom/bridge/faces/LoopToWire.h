@@ -154,6 +154,7 @@ class LoopToWire {
   PCurve Project(const CDtk3d_Curve& curve);
   PCurve ProjectExactly(const CDtk3d_Curve& curve) const;
   std::shared_ptr<CDtk3d_Curve> ImageOf(const CDtk2d_Curve& pcurve) const;
+  double GapToSurface(const CDtk3d_Curve& curve, const CDtk2d_Curve& pcurve, int samples) const;
   double Deviation(const CDtk2d_Curve& pcurve, const CDtk3d_Curve& curve, int samples = 5) const;
 
   // The way of an edge, from its curve or from a pcurve of another face.
