@@ -28,7 +28,8 @@ namespace {
 using std::filesystem::path;
 
 constexpr unsigned kSecondsForOne = 10;  // of work, also while other processes take their share
-constexpr unsigned kSecondsOfWaiting = 60;
+constexpr unsigned kSecondsForDamaged = 120;  // they are saved under the sanitizers
+constexpr unsigned kSecondsOfWaiting = 600;
 constexpr const char* kChecker = "../shared/formats/xtcheck.py";
 
 // A line of the report, and what decides about it later.
@@ -96,7 +97,8 @@ void SaveApart(const RealBody& body, const Way& way, const path& out, const path
   Line line = Begun(body, way);
   const pid_t child = fork();
   if (child == 0) {
-    const rlimit limit{kSecondsForOne, kSecondsForOne};
+    const rlim_t seconds = way.damage > 0 ? kSecondsForDamaged : kSecondsForOne;
+    const rlimit limit{seconds, seconds};
     setrlimit(RLIMIT_CPU, &limit);
     alarm(kSecondsOfWaiting);
     try {
