@@ -59,6 +59,8 @@ DtkXtNode* ConvertCurveOfFin(DtkParasolidWriteContext& context, const XtCoedgeUs
     context.body.isMesh = isMesh;
     return node;
   }
+  if (!context.body.hasKeptData && EndsElsewhere(context, use, *curve))
+    context.Report(XtReport::kEdgeCurveUndefined, *use.edge);
   DtkXtNode* const trimmed = ConvertUVCurve(context, curve, true);
   if (!trimmed) return nullptr;
   surface.AddReferencingNode(*trimmed);

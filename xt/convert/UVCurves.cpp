@@ -102,6 +102,19 @@ Dtk_CurvePtr UVCurveOfFin(const DtkParasolidWriteContext& context, const XtCoedg
                  use.isAlong);
 }
 
+bool EndsElsewhere(const DtkParasolidWriteContext& context, const XtCoedgeUse& use,
+                   const Dtk_Curve& uvCurve) {
+  constexpr double kFarAway = 1;
+  const auto isFar = [&](const Dtk_pnt& uv, const Dtk_Vertex* vertex) {
+    const std::optional<Dtk_pnt> point = PointOf(vertex);
+    const Dtk_Surface& surface = *context.face.writtenSurface;
+    return point &&
+           !((Dtk_pnt(surface.EvaluateDerivative(uv.x, uv.y, 0, 0).value) - *point).Norm() <=
+             std::max(kFarAway, vertex->GetTolerance().value));
+  };
+  return isFar(uvCurve.StartPoint(), use.Tail()) || isFar(uvCurve.EndPoint(), use.Head());
+}
+
 DtkXtNode* ConvertUVCurve(DtkParasolidWriteContext& context, const Dtk_CurvePtr& curve,
                           bool withTrimmed) {
   const Dtk_NurbsCurvePtr form = curve ? WrittenForm(context, curve) : nullptr;

@@ -10,6 +10,11 @@
 // there is none to be had. In a body with kept data it is the coedge's own, as it runs.
 Dtk_CurvePtr UVCurveOfFin(const DtkParasolidWriteContext& context, const XtCoedgeUse& use);
 
+// Whether such a curve ends more than a millimetre from the fin's vertices. A surface swings far out
+// beyond its domain.
+bool EndsElsewhere(const DtkParasolidWriteContext& context, const XtCoedgeUse& use,
+                   const Dtk_Curve& uvCurve);
+
 // An SP-curve with its B-curve in the written parameters, under a trimmed curve if asked. The
 // caller gives it its surface. Null leaves no node behind. The curve isn't changed.
 DtkXtNode* ConvertUVCurve(DtkParasolidWriteContext& context, const Dtk_CurvePtr& curve,

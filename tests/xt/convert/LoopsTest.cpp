@@ -359,6 +359,18 @@ TEST_F(Loops, AVolumeThatComesApartIsReported) {
   }
 }
 
+TEST_F(Loops, ACurveInParametersThatLeadsAwayFromItsEdgeIsReported) {
+  for (const double shift : {0.0, 5.0}) {
+    BodyBuilder builder({.edgeTolerance = 0.001});
+    const auto faces = builder.Flat({RectangleContour({}, 10, 10)});
+    const auto use = CoedgesOf(faces[0])[1];
+    use.coedge->GetUVCurve()->Transform(Dtk_transfo(kX, {0, 1, 0}, kZ, {shift, 0, 0}));
+    const Converted sheet = Try(Unrepaired(builder.Sheet(faces)));
+    EXPECT_EQ(sheet.status, shift == 0 ? 0 : kIncomplete);
+    EXPECT_EQ(sheet.Reports(XtReport::kEdgeCurveUndefined), shift == 0 ? 0 : 1);
+  }
+}
+
 TEST_F(Loops, ACapWhoseRimIsLostIsNoBall) {
   BodyBuilder builder({.hasSeams = false});
   const auto faces = builder.Turned(std::vector{builder.RoundWall({0, 0}, 10, {0, pi / 2})});
