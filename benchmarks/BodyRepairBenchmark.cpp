@@ -2,9 +2,9 @@
 // and as much more memory.
 #include <benchmark/benchmark.h>
 
-#include "benchmarks/PeakMemory.h"
 #include "benchmarks/Plate.h"
 #include "geom/bridge/bodies/DtkToCDtk_Body.h"
+#include "tests/PeakMemory.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The legacy back end beside the default one: time and memory in step with the size of the model.
-#include "benchmarks/PeakMemory.h"
 #include "benchmarks/SaveAssembly.h"
+#include "tests/PeakMemory.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "benchmarks/PeakMemory.h"
+#include "tests/PeakMemory.h"
 #include "tests/TemporaryFolder.h"
 #include "ugw/file/File.h"
 #include "ugw/file/ParasolidBloc.h"

@@ -11,9 +11,9 @@
 #include <string>
 #include <vector>
 
-#include "benchmarks/PeakMemory.h"
 #include "framework/SolidSketch.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "tests/PeakMemory.h"
 #include "tests/RunCommand.h"
 #include "tests/TemporaryFolder.h"
 #include "ugw/writer/WriterInterface.h"

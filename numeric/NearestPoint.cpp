@@ -112,6 +112,8 @@ class NearestPointOnCurve::Search {
         degree_(pieces.degree),
         smallestSquare_(bound * bound) {}
 
+  void StopAtFirst() { stopsAtFirst_ = true; }
+
   std::optional<CurveLocation> Run() {
     Part part;
     // The start comes first, so that the end of a closed curve can't take its place.
@@ -129,6 +131,9 @@ class NearestPointOnCurve::Search {
 
  private:
   enum class Minima { kNone, kOne, kUnknown };
+
+  // The coefficients of a squared distance may be negative, so 0 wouldn't do.
+  static constexpr double kNothingIsNearer = -kAnyDistance;
 
   void Load(size_t piece, Part& part) {
     const size_t dimension = static_cast<size_t>(pieces_.curve.dimension);
@@ -169,7 +174,7 @@ class NearestPointOnCurve::Search {
     }
     if (rational_) square /= Weight(part)[point] * Weight(part)[point];
     if (square < smallestSquare_) {
-      smallestSquare_ = square;
+      smallestSquare_ = stopsAtFirst_ ? kNothingIsNearer : square;
       nearest_ = parameter;
     }
   }
@@ -256,6 +261,7 @@ class NearestPointOnCurve::Search {
   const std::span<const double> target_;
   const bool rational_;
   const size_t degree_;
+  bool stopsAtFirst_ = false;
   double rounding_ = 0;            // of coordinates
   std::optional<double> nearest_;  // the parameter
   double smallestSquare_;
@@ -270,6 +276,13 @@ std::optional<CurveLocation> NearestPointOnCurve::Find(std::span<const double> t
                                                        double bound) const {
   if (!(bound > 0)) return std::nullopt;
   return Search(*pieces_, target, bound).Run();
+}
+
+bool NearestPointOnCurve::HasPointWithin(std::span<const double> target, double bound) const {
+  if (!(bound > 0)) return false;
+  Search search(*pieces_, target, bound);
+  search.StopAtFirst();
+  return search.Run().has_value();
 }
 
 CurveLocation NearestPoint(const BSpline& curve, std::span<const double> target) {

@@ -43,6 +43,8 @@ class NearestPointOnCurve {
 
   std::optional<CurveLocation> Find(std::span<const double> target,
                                     double bound = kAnyDistance) const;
+  // Whether Find has an answer. The first point that is near enough ends the search.
+  bool HasPointWithin(std::span<const double> target, double bound) const;
 
  private:
   struct Pieces;

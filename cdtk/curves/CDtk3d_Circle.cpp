@@ -37,9 +37,7 @@ CDtk3d_Circle::CDtk3d_Circle(double radius, const CDtk3d_Axis3& position)
 
 CDtk3d_Circle::CDtk3d_Circle(const Arc& arc)
     : CDtk3d_Circle(Distance(arc.centre, arc.start), FrameOf(arc)) {
-  if (Distance(arc.start, arc.end) < kTolerance) return;
-  const double end = ParamOfPoint(arc.end);
-  if (end >= kTolerance) SetRange(0, end);
+  if (Distance(arc.start, arc.end) >= kTolerance) SetRange(0, ParamOfPoint(arc.end));
 }
 
 std::unique_ptr<CDtk3d_Circle> CDtk3d_Circle::Through(const Dtk_pnt& p1, const Dtk_pnt& p2,
@@ -194,8 +192,10 @@ double CDtk3d_Circle::ParamOfPoint(const Dtk_pnt& point) const {
   constexpr double kNoAngle = 1e-8;
   const Dtk_dir local = m_position.ToLocal(point);
   if (local.Norm() < kTolerance) return m_start;
-  const double angle = (GetEffectiveRadius() < -kTolerance ? -local : local).PolarAngle(kNoAngle);
-  return cdtk::NearestTurn(angle, Range(), kTolerance / std::max(Reach(), 1.0));
+  const double slack = kTolerance / std::max(Reach(), 1.0);
+  const double angle =
+      (GetEffectiveRadius() < -kTolerance ? -local : local).PolarAngle(std::min(kNoAngle, slack));
+  return cdtk::NearestTurn(angle, Range(), slack);
 }
 
 CDtk3d_Foot CDtk3d_Circle::ProjectPoint(const Dtk_pnt& point, std::optional<double> start,

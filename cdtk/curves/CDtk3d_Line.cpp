@@ -232,7 +232,9 @@ std::unique_ptr<CDtk3d_Curve> CDtk3d_Line::Join(const CDtk3d_Curve& next) const 
 
 std::unique_ptr<CDtk3d_Curve> CDtk3d_Line::Extend(double atStart, double atEnd,
                                                   const CDtk3d_Extension&) const {
+  const Dtk_Range range{m_start - atStart, m_end + atEnd};
+  if (!(range.Length() >= kTolerance)) return nullptr;
   auto line = Clone();
-  line->SetRange(m_start - atStart, m_end + atEnd);
+  line->SetRange(range.start, range.end);
   return line;
 }

@@ -63,6 +63,7 @@ class CDtk3d_Line final : public CDtk3d_Curve, public CDtk3d_Copies<CDtk3d_Line>
   std::unique_ptr<CDtk3d_Curve> Project(
       const CDtk3d_Axis1& plane, const std::optional<Dtk_dir>& direction = {}) const override;
   std::unique_ptr<CDtk3d_Curve> Join(const CDtk3d_Curve& next) const override;
+  // Null when nothing is left.
   std::unique_ptr<CDtk3d_Curve> Extend(double atStart, double atEnd,
                                        const CDtk3d_Extension& how = {}) const override;
 

@@ -31,20 +31,10 @@ CDtk_Coincidence MatchEnds(const Curve& a, const Curve& b, const typename Curve:
   return {false, true, std::max(starts, Distance(a.EndPoint(), bEnd))};
 }
 
-// From the middle of one curve to the other; kUnbounded when it has no foot in that one's range.
-template <class Curve, class... Tolerance>
-double MiddleDeviation(const Curve& sampled, const Curve& target, Tolerance... tolerance) {
-  const auto middle = sampled.PointAt(Middle(sampled.Range()));
-  const auto foot = FootOn(target, middle, Middle(target.Range()), tolerance...);
-  const bool hasFoot = foot.found && IsWithin(foot.t, target.Range(), kTolerance);
-  return hasFoot ? Gap(target, middle, foot.P) : kUnbounded;
-}
-
 // The curve of the more general kind is sampled, since points are projected on the other more
 // easily.
-template <class Curve, class... Tolerance>
-CDtk_Coincidence MatchInside(const Curve& a, const Curve& b, CDtk_Coincidence match, double limit,
-                             Tolerance... tolerance) {
+template <class Curve>
+CDtk_Coincidence MatchInside(const Curve& a, const Curve& b, CDtk_Coincidence match, double limit) {
   using Kind = decltype(a.Kind());
   const Curve& sampled = a.Kind() >= b.Kind() ? a : b;
   const Curve& target = a.Kind() >= b.Kind() ? b : a;
@@ -52,9 +42,8 @@ CDtk_Coincidence MatchInside(const Curve& a, const Curve& b, CDtk_Coincidence ma
     match.deviation = std::max(deviation, match.deviation);
   };
   if (!AreBoth(Kind::kLine, a, b)) {
-    add(AreBoth(Kind::kCircle, a, b)
-            ? Gap(a, a.PointAt(Middle(a.Range())), b.PointAt(Middle(b.Range())))
-            : MiddleDeviation(sampled, target, tolerance...));
+    if (AreBoth(Kind::kCircle, a, b))
+      add(Gap(a, a.PointAt(Middle(a.Range())), b.PointAt(Middle(b.Range()))));
     if (match.deviation < limit)
       add(DeviationAtTenths<Curve>({sampled, sampled.Range()}, {target, target.Range()},
                                    match.sameSense, limit));
@@ -86,7 +75,7 @@ CDtk_Coincidence CDtk3d_Curve::IsCoincident(const CDtk3d_Curve& other, double en
   if (match.deviation > endTolerance) return match;
   if (match.deviation > reach && !AreLinesOrCircles(*this, other)) return match;
   const double limit = std::min(reach, midTolerance);
-  return MatchInside(*this, other, match, limit, std::min(kComparedFoot, limit / 10));
+  return MatchInside(*this, other, match, limit);
 }
 
 bool CDtk3d_Curve::IsSameSense(const CDtk3d_Curve& other) const {

@@ -179,15 +179,16 @@ Ptr CDtk3d_Curve::ExtendAsNurbs(double t1, double t2, Beyond beyond) const {
   Ptr curve = -kUnbounded < t1 && t1 < t2 && t2 < kUnbounded ? ClampedForm(*this, beyond) : nullptr;
   if (!curve) return nullptr;
   const Dtk_Range old = curve->Range();
+  const double slack = kTolerance * std::min(1.0, old.Length());
   const auto prolong = [&](Side side, double amount) {
-    if (!curve || amount <= kTolerance) return;
+    if (!curve || amount <= slack) return;
     curve = Prolonged(*curve, side, [&](const CDtk3d_CNurbs& shorter) {
       return ProlongedBy(shorter, amount, kTinyPart * old.Length(), beyond);
     });
   };
   prolong(Side::kStart, old.start - t1);
   prolong(Side::kEnd, t2 - old.end);
-  const bool cutsStart = t1 > old.start + kTolerance, cutsEnd = t2 < old.end - kTolerance;
+  const bool cutsStart = t1 > old.start + slack, cutsEnd = t2 < old.end - slack;
   if (curve && (cutsStart || cutsEnd))
     curve->SetRange(cutsStart ? t1 : curve->Start(), cutsEnd ? t2 : curve->End());
   return curve;

@@ -150,19 +150,13 @@ class OverlapSearch {
                                                : Dtk_Range{whole.start, bound};
   }
 
-  Dtk_Range StretchOfSecond() const {
-    if (m_b.otherStart || !m_b.otherEnd) return StretchOf(m_b, m_a);
-    return m_a.otherStart ? Dtk_Range{m_b.curve.Start(), *m_b.otherEnd}
-                          : Dtk_Range{*m_b.otherEnd, m_b.curve.End()};
-  }
-
   bool HasCollapsed(const Side& side, const Dtk_Range& stretch) const {
     return Meet(side.curve.PointAt(stretch.start), side.curve.PointAt(stretch.end));
   }
 
   std::optional<Overlap> BetweenEnds() {
     if (!MatchEnds()) return std::nullopt;
-    const Dtk_Range onA = StretchOf(m_a, m_b), onB = StretchOfSecond();
+    const Dtk_Range onA = StretchOf(m_a, m_b), onB = StretchOf(m_b, m_a);
     if (HasCollapsed(m_a, onA) || HasCollapsed(m_b, onB)) return std::nullopt;
     const std::optional<double> middleOnB = ParamOn(m_b, m_a.curve.PointAt(Middle(onA)));
     if (!middleOnB || !IsWithin(*middleOnB, onB, 0)) return std::nullopt;

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/curves/CDtk3d_Curve.h"
 #include "cdtk/curves/CurveComparison.h"
 #include "cdtk/curves/CurveSampling.h"
@@ -76,7 +75,8 @@ class FootProblem {
   bool IsSolved(const CDtk3d_CurvePoint&, double distance) const { return distance < m_tolerance; }
   std::optional<double> Step(const CDtk3d_CurvePoint& at) {
     const CDtk_NewtonTerms terms = Terms(at);
-    if (std::abs(terms.derivative) < kTolerance) return std::nullopt;
+    const double negligible = kTolerance * std::min(1.0, at.D1.SquareNorm());  // on slow curves
+    if (!(std::abs(terms.derivative) > negligible)) return std::nullopt;
     return terms.value / terms.derivative;
   }
 
@@ -115,18 +115,19 @@ bool HasSettled(const CDtk3d_Curve& curve, const NewtonRun& run) {
   return move.Normalize() < kNoMove || std::abs(move.DotProduct(at->D1)) < kAcross;
 }
 
-// Nine points of one curve, each projected from where the last one arrived.
+// Of the nine inner tenths of one curve from the other. A foot that isn't near is looked for again,
+// without a start value.
 double InnerDeviation(const CDtk3d_Curve& sampled, const CDtk3d_Curve& target) {
-  const double step = target.Range().Length() / kComparedSteps;
-  double deviation = 0, t = target.Start();
+  const Stretch<CDtk3d_Curve> whole{target, target.Range()};
+  double largest = 0;
   for (int i = 1; i < kComparedSteps; ++i) {
     const Dtk_pnt point = sampled.PointAt(EvenParam(sampled.Range(), i, kComparedSteps));
-    const CDtk3d_Foot foot =
-        target.ProjectPoint(point, std::min(t + step, target.End()), kComparedFoot);
-    if (foot.found) deviation = std::max(deviation, Distance(point, foot.P));
-    t = foot.t;
+    double distance = whole.DistanceTo(point, EvenParam(target.Range(), i, kComparedSteps));
+    if (!(distance <= kComparedFoot))
+      distance = std::min(whole.DistanceTo(point, std::nullopt), distance);
+    largest = std::max(largest, distance);
   }
-  return deviation;
+  return largest;
 }
 
 }  // namespace
@@ -203,11 +204,6 @@ double CDtk3d_Curve::MaxDeviation(const CDtk3d_Curve& other, bool sameSense) con
   if (!(m_closed && other.m_closed))
     atEnds = std::max(atEnds, Distance(EndPoint(), other.EndPoint()));
   if (AreBoth(CDtk3d_Kind::kLine, *this, other)) return atEnds;
-  if (AreBoth(CDtk3d_Kind::kCircle, *this, other)) {
-    const CDtk3d_Circle &a = *As<CDtk3d_Circle>(), &b = *other.As<CDtk3d_Circle>();
-    const double radii = std::abs(a.GetEffectiveRadius()) - std::abs(b.GetEffectiveRadius());
-    return std::max(atEnds, std::abs(radii) + Distance(a.Centre(), b.Centre()));
-  }
   return std::max(
       atEnds, Kind() >= other.Kind() ? InnerDeviation(*this, other) : InnerDeviation(other, *this));
 }

@@ -36,7 +36,7 @@ std::optional<Dtk_dir> NextBend(const CDtk3d_Curve& curve, double t, const Dtk_d
 Dtk_dir PrincipalNormal(const CDtk3d_Curve& curve, double t, const CDtk3d_CurvePoint& at) {
   const Dtk_dir tangent = at.D1.GetNormalized();
   std::optional<Dtk_dir> axis = at.D1.CrossProduct(at.D2);
-  if (axis->Norm() <= kTolerance) axis = NextBend(curve, t, tangent, true);
+  if (Curvature(at) <= kTolerance) axis = NextBend(curve, t, tangent, true);
   if (!axis) axis = NextBend(curve, t, tangent, false);
   if (!axis && curve.HasOffset() && CrossNorm(curve.OffsetDirection(), tangent) > kTolerance)
     axis = curve.OffsetDirection();

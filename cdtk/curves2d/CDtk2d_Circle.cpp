@@ -116,8 +116,10 @@ double CDtk2d_Circle::DistanceToPoint(const Dtk_2dpnt& point) const {
 double CDtk2d_Circle::ParamOfPoint(const Dtk_2dpnt& point) const {
   const auto local = ToLocal(point);
   if (!local) return m_start;
-  const double angle = (GetOffsetRadius() < -kTolerance ? -*local : *local).Angle(kTolerance);
-  return cdtk::NearestTurn(angle, Range(), kTolerance / std::max(Size(), kTolerance));
+  const double slack = kTolerance / std::max(Size(), kTolerance);
+  const double angle =
+      (GetOffsetRadius() < -kTolerance ? -*local : *local).Angle(std::min(kTolerance, slack));
+  return cdtk::NearestTurn(angle, Range(), slack);
 }
 
 CDtk2d_Foot CDtk2d_Circle::ProjectPoint(const Dtk_2dpnt& point, std::optional<double>) const {

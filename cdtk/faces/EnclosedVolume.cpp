@@ -1,11 +1,13 @@
 #include "cdtk/faces/EnclosedVolume.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "cdtk/curves2d/NodeCurve.h"
 #include "cdtk/faces/NaturalBoundary.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
 #include "cdtk/surfaces/CDtk3d_SMesh.h"
+#include "cdtk/surfaces/Winding.h"
 #include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
 #include "cdtk/surfaces/swept/CDtk3d_ProfileSurf.h"
 #include "cdtk/surfaces/swept/CDtk3d_SRuled.h"
@@ -23,13 +25,12 @@ constexpr int kFewGaussPoints = 3;  // for the short spans of a pcurve that has 
 constexpr size_t kManySpans = 32;
 constexpr double kSmoothTurn = cdtk::kPi / 2;
 constexpr double kNoNaturalBound = 1e9;
-constexpr double kMostTurns = 100;  // of a face round its surface; more is no sound face
 
 // Parameters of a curve, or of one direction of a surface, between which it is smooth.
 struct Breaks {
   std::vector<double> knots{};  // they rise
   double period = 0;
-  double longest = kUnbounded;
+  double longest = std::numeric_limits<double>::infinity();
   int gaussPoints = kGaussPoints;  // in each piece
 
   // The end of the smooth piece that starts at `from`, on the way up to `to`.
@@ -139,11 +140,7 @@ class FaceIntegral {
       }
       m_ways.push_back(way);
     }
-    const CDtk2d_Box box = m_face.GetUVBox();
-    return std::ranges::all_of(kBothDirections, [&](Along along) {
-      const double turn = m_surface.Range(along).WrapLength();
-      return turn == 0 || Coordinate(box.max - box.min, along) <= kMostTurns * turn;
-    });
+    return !CDtk_WindsTooOften(m_surface, m_face.GetUVBox());
   }
 
   bool CollectWholeRange() {

@@ -8,6 +8,7 @@
 #include "cdtk/intersect/CDtkIntCv2d_CurveCurve.h"
 #include "cdtk/intersect/CurveSearch.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
+#include "numeric/BracketedRoot.h"
 
 namespace {
 
@@ -203,23 +204,52 @@ class SampledCurve {
     return 0 <= share && share <= 1 ? std::optional(share) : std::nullopt;
   }
 
+  struct Sample {
+    double t;
+    Dtk_2dpnt point;
+  };
+
+  // Even steps, and the places between them where the curve turns back across the line: no part
+  // between two samples meets the line twice.
+  std::vector<Sample> Samples() const {
+    constexpr double kResolution = 1e-9;  // in steps
+    const int chords = SearchChordCount<CDtk2d_CNurbs>(m_curve);
+    const double step = m_curve.Range().Length() / chords;
+    std::vector<Sample> samples;
+    double before = 0;
+    for (int k = 0; k <= chords; ++k) {
+      const double t = m_curve.Start() + k * step, rise = m_iso.Rise(m_curve.TangentAt(t));
+      if (before * rise < 0) {
+        const double sense = std::copysign(1.0, rise);
+        const auto riseAt = [&](double at) {
+          const auto place = m_curve.EvaluateD2(at);
+          if (!place) return ValueAndSlope{};
+          return ValueAndSlope{sense * m_iso.Rise(place->D1), sense * m_iso.Rise(place->D2)};
+        };
+        const double turn = BracketedRoot(riseAt, t - step, t, kResolution * step);
+        samples.push_back({turn, m_curve.PointAt(turn)});
+      }
+      samples.push_back({t, m_curve.PointAt(t)});
+      before = rise;
+    }
+    return samples;
+  }
+
   // Without a chord that meets the line, the sample that is nearest to it.
   Crossings CollectCandidates() const {
-    const SearchPolyline<Dtk_2dpnt> samples(m_curve, m_curve.Range(),
-                                            SearchChordCount<CDtk2d_CNurbs>(m_curve));
-    const auto& points = samples.points;
+    const std::vector<Sample> samples = Samples();
     Crossings candidates;
-    for (size_t k = 0; k < samples.ChordCount(); ++k) {
-      const auto share = IntersectChord(points[k], points[k + 1]);
-      if (!share) continue;
-      const Dtk_2dpnt point = points[k + 1].ScaleAbout(points[k], *share);
-      candidates.push_back({m_iso.Position(point), samples.ParamAt(k, *share)});
+    for (size_t k = 1; k < samples.size(); ++k) {
+      const auto& [t0, from] = samples[k - 1];
+      const auto& [t1, to] = samples[k];
+      if (const auto share = IntersectChord(from, to))
+        candidates.push_back(
+            {m_iso.Position(to.ScaleAbout(from, *share)), std::lerp(t0, t1, *share)});
     }
     if (!candidates.empty()) return candidates;
-    const auto nearest = std::ranges::min_element(
-        points, {}, [&](const Dtk_2dpnt& point) { return std::abs(m_iso.Height(point)); });
-    return {
-        {m_iso.Position(*nearest), samples.ParamAt(static_cast<size_t>(nearest - points.begin()))}};
+    const Sample& nearest = *std::ranges::min_element(
+        samples, {}, [&](const Sample& sample) { return std::abs(m_iso.Height(sample.point)); });
+    return {{m_iso.Position(nearest.point), nearest.t}};
   }
 
   // Newton's steps on the curve's height, with the position following its tangent.
@@ -241,7 +271,10 @@ class SampledCurve {
       if (distance <= kTolerance || (step > 0 && moved <= kTolerance)) break;
 
       const double rise = m_iso.Rise(onCurve->D1);
-      if (!(rise * rise >= kSingular)) return std::nullopt;
+      if (!(rise * rise >= kSingular * onCurve->D1.SquareNorm())) {
+        if (best.distance < m_iso.tolerance) break;  // it touches the line
+        return std::nullopt;
+      }
       const double change = -m_iso.Height(onCurve->P) / rise;
       at = {m_iso.Position(onCurve->P + change * onCurve->D1), t + change};
       previousOnLine = onLine;

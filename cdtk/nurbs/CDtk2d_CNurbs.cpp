@@ -83,10 +83,9 @@ double CDtk2d_CNurbs::AreaIntegral(const Dtk_2dpnt& reference, AreaAxis axis) co
 std::optional<Dtk_2dAxis> CDtk2d_CNurbs::IsStraight(double tolerance) const {
   if (m_closed) return std::nullopt;
   Dtk_2dAxis line{m_shape.FirstPole(), m_shape.LastPole() - m_shape.FirstPole()};
-  if (line.direction.Normalize() < (PoleCount() == 2 ? kTolerance : tolerance)) return std::nullopt;
-  for (int i = 1; i + 1 < PoleCount(); ++i) {
-    if (std::abs(GetPole(i).SignedDistanceToLine(line)) > tolerance) return std::nullopt;
-  }
+  if (line.direction.Normalize() < (PoleCount() == 2 ? kTolerance : tolerance) ||
+      !m_shape.IsStraight(tolerance))
+    return std::nullopt;
   if (HasOffset()) line.point += m_offset * line.direction.Normal();
   return line;
 }

@@ -118,7 +118,7 @@ class CDtk2d_CNurbs final : public CDtk_NurbsCurve<CDtk2d_Curve>,
   // Questions
 
   bool AllPolesCoincide() const { return m_shape.IsDegenerate(); }
-  // From the first pole to the last, moved by the offset, when all poles lie on that line.
+  // From the first pole to the last, moved by the offset, when all poles lie on that way.
   std::optional<Dtk_2dAxis> IsStraight(double tolerance) const;
   // A knot that occurs too often, a span below 1e-5, or spans that differ a thousandfold. Knots
   // within 1e-6 are made equal on the way.

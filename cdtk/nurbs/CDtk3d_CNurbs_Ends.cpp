@@ -112,7 +112,7 @@ CDtk3d_CNurbs::Ptr CDtk3d_CNurbs::ExtendedByLength(double length) const {
   const double end = longer->ParamAtLength(longer->Start(), GetLength(kCoarseTolerance) + length,
                                            kCoarseTolerance);
   // Lengths along chords are rough, and the old curve stays whole.
-  if (end < longer->End() - kTolerance) {
+  if (end < longer->End() - m_shape.ParameterLimit(kTolerance)) {
     const double speed = DerivativeAt(m_end).Norm();
     const double byTangent = speed > 0 ? std::min(m_end + length / speed, longer->End()) : m_end;
     longer->SetRange(longer->Start(), end > m_end ? end : byTangent);

@@ -46,8 +46,8 @@ std::vector<double> CDtk3d_CNurbs::MergeKnots(const CDtk3d_CNurbs& other) const 
     knot = Stretched(knot, {other.GetStartParameter(), other.GetEndParameter()},
                      {GetStartParameter(), GetEndParameter()});
   }
-  const double gap = std::min(SmallestKnotGap(GetKnots(), Order()),
-                              SmallestKnotGap(other.GetKnots(), other.Order()));
+  const double gap =
+      std::min(SmallestKnotGap(GetKnots(), Order()), SmallestKnotGap(theirs, other.Order()));
   return UniteKnots(GetKnots(), theirs, gap / 2);
 }
 

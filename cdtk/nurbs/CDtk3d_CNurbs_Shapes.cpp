@@ -13,18 +13,15 @@ using namespace cdtk;
 // The normal of the plane that the poles lie in; zero when they lie along their chord.
 std::optional<Dtk_dir> NormalOfPoles(std::span<const Dtk_pnt> poles, const Dtk_dir& chord,
                                      double tolerance) {
-  const double negligible = std::min(kTolerance, tolerance);
-  std::optional<Dtk_dir> normal;
-  for (const Dtk_pnt& pole : poles.subspan(1, poles.size() - 2)) {
-    Dtk_dir fromFirst = pole - poles[0];
-    if (normal) {
-      if (std::abs(fromFirst.DotProduct(*normal)) > tolerance) return std::nullopt;
-    } else if (fromFirst.Normalize() > negligible) {
-      Dtk_dir across = chord.CrossProduct(fromFirst);
-      if (across.Normalize() > negligible) normal = across;
-    }
-  }
-  return normal.value_or(Dtk_dir());
+  // One that lies almost on the chord would turn its own rounding into a tilt of the plane.
+  const auto offChord = [&](const Dtk_pnt& pole) { return CrossNorm(chord, pole - poles[0]); };
+  const Dtk_dir toFarthest = *std::ranges::max_element(poles, {}, offChord) - poles[0];
+  Dtk_dir normal = chord.CrossProduct(toFarthest);
+  if (!(normal.Normalize() > std::min(kTolerance, tolerance) * toFarthest.Norm())) return Dtk_dir();
+  const auto isInPlane = [&](const Dtk_pnt& pole) {
+    return std::abs((pole - poles[0]).DotProduct(normal)) <= tolerance;
+  };
+  return std::ranges::all_of(poles, isInPlane) ? std::optional(normal) : std::nullopt;
 }
 
 // A circle through three points of a curve, which is then checked and adjusted.
@@ -125,10 +122,9 @@ class CircleFit {
 
 std::optional<Dtk_Axis> CDtk3d_CNurbs::IsStraight(double tolerance) const {
   Dtk_Axis line{m_shape.FirstPole(), m_shape.LastPole() - m_shape.FirstPole()};
-  if (m_closed || line.direction.Normalize() < std::min(kTolerance, tolerance)) return std::nullopt;
-  for (int i = 1; i + 1 < PoleCount(); ++i) {
-    if (CrossNorm(GetPole(i) - line.point, line.direction) > tolerance) return std::nullopt;
-  }
+  if (m_closed || line.direction.Normalize() < std::min(kTolerance, tolerance) ||
+      !m_shape.IsStraight(tolerance))
+    return std::nullopt;
   Dtk_dir aside = m_offsetDirection.CrossProduct(line.direction);
   if (HasOffset() && aside.Normalize() > kTolerance) line.point += m_offset * aside;
   return line;

@@ -50,9 +50,9 @@ class CDtk_NurbsCurve : public Curve {
   // can't be had: a polynomial that runs through infinity, a range without an end.
   std::optional<NurbsShape> ShapeOverRange(Beyond beyond = {}) const;
 
-  // The second opinion on a foot that a search gave, at that distance from the point: when the
-  // search failed or ended more than 0.01 away, a nearer point of the knot range takes its place.
-  // With an offset the foot stays as it is.
+  // The second opinion on a foot that a search gave, at that distance from the point: unless they
+  // are one, a nearer point of the knot range takes its place. With an offset the foot stays as it
+  // is.
   CDtk_Foot<Point> NearerFoot(const Point& point, CDtk_Foot<Point> foot, double distance) const;
 
   // Setting it. The offset stays; the marks follow the poles, and the range follows new knots.
@@ -85,7 +85,8 @@ class CDtk_NurbsCurve : public Curve {
   // their parameters, or over the seam those of the next turn; but a range too short to be cut
   // (1e-5, less on a knot range below 1) leaves a straight curve over [0, 1], without offset.
   // Only a periodic curve is cut over its seam: a closed one with a corner there takes its limits
-  // in rising order, like an open one. A caller who wants that way joins the two parts.
+  // in rising order, like an open one. A caller who wants that way joins the two parts. But points
+  // a hundredth of the curve or less beyond the seam are reached in the order that they are given.
 
   void SetRange(double t1, double t2) override;
   void SetLimits(const Point& first, const Point& last) override;
@@ -167,6 +168,6 @@ class CDtk_NurbsCurve : public Curve {
   void SetPart(NurbsShape part, const Limits& limits);
   Limits LimitsOfTwoPoints(const Point& first, const Point& last) const;
   Limits LimitsOfOnePoint(const Point& first, const Point& last) const;
-  Limits SettledAtSeam(Limits limits) const;
+  Limits SettledAtSeam(Limits limits);
   void SetLimitsWithoutRange(const Limits& limits);
 };

@@ -10,7 +10,7 @@ template <class Curve>
 auto CDtk_NurbsCurve<Curve>::NearerFoot(const Point& point, CDtk_Foot<Point> foot,
                                         double distance) const -> CDtk_Foot<Point> {
   constexpr double kClearlyNearer = 1 - 1e-10;  // rounding doesn't move a foot over the seam
-  const bool isConvincing = foot.found && distance <= cdtk::kCoarseTolerance;
+  const bool isConvincing = foot.found && distance <= cdtk::kTolerance;
   if (isConvincing || this->HasOffset() || !std::isfinite(distance)) return foot;
   if (!m_nearest) {
     const auto changesSign = [](double a, double b) { return a * b < 0; };

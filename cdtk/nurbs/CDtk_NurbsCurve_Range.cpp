@@ -163,10 +163,9 @@ void CDtk_NurbsCurve<Curve>::Cut(const Limits& limits) {
   const auto [start, end] = KnotRange{limits.first.t, limits.last.t};
   const Point firstPole = PoleFor(limits.first);
   const Point lastPole = PoleFor(limits.last);
-  if (PoleCount() == 2) {
+  if (PoleCount() == 2 && !IsRational()) {
     Init({.order = 2,
           .poles = {firstPole, lastPole},
-          .weights = m_shape.Tables().weights,
           .knots = {start, start, end, end},
           .form = m_shape.Form()});
     return;
@@ -283,10 +282,11 @@ auto CDtk_NurbsCurve<Curve>::LimitsOfOnePoint(const Point& first, const Point& l
   return {{t1, first}, {FootFrom(*this, last, this->m_end), last}};
 }
 
-// A closed curve with a corner at its seam has no way over it. A limit that comes out of order near
-// the seam belongs to the other side.
+// A closed curve with a corner at its seam has no way over it: limits out of order are exchanged.
+// But one that is near the seam belongs to the other side. Where that moves its point too far, the
+// curve gets a second turn for it.
 template <class Curve>
-auto CDtk_NurbsCurve<Curve>::SettledAtSeam(Limits limits) const -> Limits {
+auto CDtk_NurbsCurve<Curve>::SettledAtSeam(Limits limits) -> Limits {
   auto& [first, last] = limits;
   const KnotRange knots{m_shape.KnotStart(), m_shape.KnotEnd()};
   const double firstToEnd = std::abs(first.t - knots.end);
@@ -294,6 +294,14 @@ auto CDtk_NurbsCurve<Curve>::SettledAtSeam(Limits limits) const -> Limits {
   if (last.t < first.t &&
       std::min(firstToEnd, lastToStart) < kNeighbourhood * m_shape.KnotLength()) {
     Limit& misplaced = firstToEnd <= lastToStart ? first : last;
+    const bool isAtSeam =
+        WayBetween(*this, this->PointAt(knots.start), misplaced.P).Norm() <= cdtk::kCoarseTolerance;
+    auto twice = isAtSeam ? std::nullopt : Chained(m_shape, m_shape, Joint::kAsItIs);
+    if (twice) {
+      m_shape = std::move(*twice);
+      last.t += knots.end - knots.start;
+      return limits;
+    }
     misplaced.t = Mirrored(misplaced.t, knots);
   }
   for (Limit* limit : {&first, &last}) {

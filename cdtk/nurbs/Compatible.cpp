@@ -16,9 +16,9 @@ KnotRange KnotRangeOf(const CDtk3d_CNurbs& curve) {
 }
 
 bool AreCompatible(const CDtk3d_CNurbs& first, const CDtk3d_CNurbs& other) {
+  const double tolerance = first.Shape().ParameterLimit(cdtk::kTolerance);
   const auto isSameKnot = [&](double knot, double others) {
-    return std::abs(knot - Stretched(others, KnotRangeOf(other), KnotRangeOf(first))) <=
-           cdtk::kTolerance;
+    return std::abs(knot - Stretched(others, KnotRangeOf(other), KnotRangeOf(first))) <= tolerance;
   };
   return first.Order() == other.Order() && first.IsRational() == other.IsRational() &&
          first.Shape().Form().periodic == other.Shape().Form().periodic &&

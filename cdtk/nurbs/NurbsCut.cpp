@@ -8,8 +8,9 @@ namespace {
 
 // Gives t the multiplicity order - 1 at least, and answers the pole that the curve has there.
 int MakeJunction(std::vector<double>& knots, int order, double t) {
-  const auto first = std::ranges::lower_bound(knots, t - cdtk::kTolerance);
-  const auto end = std::ranges::lower_bound(knots, t + cdtk::kTolerance);
+  const double tolerance = cdtk::kTolerance * std::min(1.0, knots.back() - knots.front());
+  const auto first = std::ranges::lower_bound(knots, t - tolerance);
+  const auto end = std::ranges::lower_bound(knots, t + tolerance);
   std::fill(first, end, t);
   const int pole = static_cast<int>(first - knots.begin()) - 1;
   const auto missing = std::max<ptrdiff_t>(order - 1 - (end - first), 0);

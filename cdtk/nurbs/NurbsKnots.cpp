@@ -49,14 +49,15 @@ std::vector<Candidate> GatherCandidates(std::span<const double> knots, size_t or
   return list;
 }
 
-// Where the list is thinned next: at a sample that stands alone, else between the nearest two.
+// Where the list is thinned next: at a sample that stands alone, else between the nearest two. The
+// range's end, which follows the list, counts as a sample.
 size_t FindCrowdedPlace(const std::vector<Candidate>& list, size_t order) {
   size_t crowded = order;
   double smallestGap = std::numeric_limits<double>::infinity();
   for (size_t p = order; p + 1 < list.size(); ++p) {
     if (!list[p].isSample && !list[p + 1].isSample) continue;
     const size_t second = list[p].isSample ? p + 1 : p + 2;
-    if (second < list.size() && list[second].isSample) {
+    if (second == list.size() || list[second].isSample) {
       const double gap = list[p + 1].value - list[p].value;
       if (gap < smallestGap) crowded = p;
       smallestGap = std::min(smallestGap, gap);
@@ -176,7 +177,8 @@ DistinctKnots GroupKnots(std::span<const double> knots, int order, double tolera
 }
 
 double SmallestKnotGap(std::span<const double> knots, int order) {
-  double smallest = kSameKnot;
+  const KnotRange range = KnotRangeOf(knots, order, false);
+  double smallest = kSameKnot * std::min(1.0, range.end - range.start);
   for (size_t i = Count(order); i + Count(order) <= knots.size(); ++i) {
     const double gap = knots[i] - knots[i - 1];
     if (gap > kRounding) smallest = std::min(smallest, gap);

@@ -43,7 +43,7 @@ bool CDtkTools_NormalizeKnots(std::span<double> knots, int order);
 DistinctKnots GroupKnots(std::span<const double> knots, int order, double tolerance);
 
 // The shortest distance between two knots of the range that rounding doesn't explain, or 1e-7 when
-// that is less.
+// that is less; on a range below 1, that part of it.
 double SmallestKnotGap(std::span<const double> knots, int order);
 
 // Every knot `more` times more. Those less than the tolerance above a knot become that knot.

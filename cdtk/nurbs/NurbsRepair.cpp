@@ -205,7 +205,7 @@ bool LiesOn(const Shape& curve, const Shape& other, double tolerance) {
   const NearestPointOnCurve nearest(other.Spline(), Rational{other.IsRational()});
   const auto isOn = [&](double t) {
     const Dtk_pnt point = curve.Evaluate(t, 0).P;
-    return nearest.Find(std::array{point.x, point.y, point.z}, tolerance).has_value();
+    return nearest.HasPointWithin(std::array{point.x, point.y, point.z}, tolerance);
   };
   for (int i = curve.Order() - 1; i < curve.PoleCount(); ++i) {
     const double from = curve.Knot(i), to = curve.Knot(i + 1);

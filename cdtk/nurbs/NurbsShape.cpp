@@ -262,6 +262,18 @@ bool CDtk_NurbsShape<Pnt>::EndPolesMeet() const {
 }
 
 template <class Pnt>
+bool CDtk_NurbsShape<Pnt>::IsStraight(double tolerance) const {
+  auto way = LastPole() - FirstPole();
+  const double length = way.Normalize();
+  return std::ranges::all_of(Poles().subspan(1, Poles().size() - 2), [&](const Pnt& pole) {
+    const auto fromFirst = pole - FirstPole();
+    const double along = fromFirst.DotProduct(way);
+    return cdtk::CrossNorm(fromFirst, way) <= tolerance && -tolerance <= along &&
+           along <= length + tolerance;
+  });
+}
+
+template <class Pnt>
 double CDtk_NurbsShape<Pnt>::PolygonLength() const {
   double length = 0;
   for (int i = 1; i < PoleCount(); ++i) length += (Pole(i) - Pole(i - 1)).Norm();

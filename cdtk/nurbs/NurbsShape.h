@@ -78,6 +78,8 @@ class CDtk_NurbsShape {
 
   bool IsDegenerate() const;  // all poles lie on the first
   bool EndPolesMeet() const;
+  // All poles lie on the way from the first to the last: the curve doesn't run past its ends.
+  bool IsStraight(double tolerance) const;
   double PolygonLength() const;
 
   // The point and its derivatives up to the order, 3 at most; the others are 0. Outside the knot

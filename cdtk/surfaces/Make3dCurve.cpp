@@ -11,6 +11,7 @@
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "cdtk/nurbs/fit/ThroughPoints.h"
 #include "cdtk/surfaces/CDtk3d_Surf.h"
+#include "cdtk/surfaces/Winding.h"
 #include "cdtk/tools/CDtkTools_Constructions.h"
 
 using cdtk::Coordinate;
@@ -425,7 +426,9 @@ CurvePtr CDtk3d_Surf::Make3dCurve(const CDtk2d_Curve& pcurve, double tolerance) 
 
 CurvePtr CDtk3d_Surf::ApproximateCurveOnSurface(const CDtk2d_Curve& pcurve, double tolerance,
                                                 bool approximate) const {
-  if (!pcurve.HasFiniteRange() || !(pcurve.End() > pcurve.Start())) return nullptr;
+  if (!pcurve.HasFiniteRange() || !(pcurve.End() > pcurve.Start()) ||
+      CDtk_WindsTooOften(*this, pcurve.ComputeBoundingBox()))
+    return nullptr;
   const std::unique_ptr<CDtk3d_Surf> widened = Clone();
   widened->ResetParamRange();
   const Drawing drawing{*widened, pcurve, tolerance, approximate};

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "cdtk/faces/PointInFace.h"
 #include "geom/solid/EdgeConsolidation.h"
 #include "geom/solid/FaceGroups.h"
+#include "numeric/BoxPairs.h"
 
 namespace {
 
@@ -43,6 +45,35 @@ void MarkClosedShells(CDtkTopo_Solid& solid) {
   }
 }
 
+// --- Free edges in faces ---
+
+constexpr double kOnFace = 0.01;  // how near a point counts as lying on a face
+
+std::vector<Dtk_pnt> MiddlesOfFreeEdges(const CDtkTopo_Solid& solid) {
+  std::vector<Dtk_pnt> middles;
+  for (const CDtkTopo_Edge& edge : solid.Edges()) {
+    const CDtk3d_Curve* const curve = edge.Curve();
+    if (curve && edge.CountCoEdges() == 1)
+      middles.push_back(curve->PointAt((curve->Start() + curve->End()) / 2));
+  }
+  return middles;
+}
+
+AxisBox BoxOfSurface(const CDtkTopo_Face& face) {
+  const CDtk3d_Box box = face.Surface() ? face.Surface()->GetBoundingBox() : CDtk3d_Box();
+  if (!box.valid)
+    return {{-kUnbounded, -kUnbounded, -kUnbounded}, {kUnbounded, kUnbounded, kUnbounded}};
+  return {{box.min.x - kOnFace, box.min.y - kOnFace, box.min.z - kOnFace},
+          {box.max.x + kOnFace, box.max.y + kOnFace, box.max.z + kOnFace}};
+}
+
+bool LiesInside(const CDtkTopo_Face& face, const Dtk_pnt& point) {
+  if (!face.Surface() || face.Has(FaceFlag::kInvalidTrim)) return false;
+  const auto foot = face.Surface()->ProjectPoint(point, std::nullopt, cdtk::kTolerance);
+  return foot && cdtk::Distance(foot->P, point) < kOnFace &&
+         ClassifyPoint(face, foot->uv, kOnFace).place == PointPlace::kInside;
+}
+
 }  // namespace
 
 int SeparateOpenShells(CDtkTopo_Solid& solid, FaceSenses senses) {
@@ -70,4 +101,19 @@ int SeparateOpenShells(CDtkTopo_Solid& solid, FaceSenses senses) {
   if (agree && SeparateSameSenseCoEdges(solid) > 0) RegroupFaces(solid, 0, Crossing::kAnySense);
   MarkClosedShells(solid);
   return solid.CountShells();
+}
+
+bool HasFreeEdgeInFace(const CDtkTopo_Solid& solid) {
+  const std::vector<Dtk_pnt> middles = MiddlesOfFreeEdges(solid);
+  std::vector<AxisBox> points, boxes;
+  std::vector<const CDtkTopo_Face*> faces;
+  for (const Dtk_pnt& middle : middles)
+    points.push_back({{middle.x, middle.y, middle.z}, {middle.x, middle.y, middle.z}});
+  for (const CDtkTopo_Face& face : solid.Faces()) {
+    faces.push_back(&face);
+    boxes.push_back(BoxOfSurface(face));
+  }
+  return std::ranges::any_of(BoxPairs(points, boxes), [&](const BoxPair& pair) {
+    return LiesInside(*faces[pair.second], middles[pair.first]);
+  });
 }

@@ -12,3 +12,7 @@
 // faces part.
 enum class FaceSenses { kLeave, kAgree };
 int SeparateOpenShells(CDtkTopo_Solid& solid, FaceSenses senses);
+
+// Whether a free edge runs inside another face, as where that has lost a hole. Where whole faces
+// are missing, none does.
+bool HasFreeEdgeInFace(const CDtkTopo_Solid& solid);

@@ -162,6 +162,7 @@ gw_curve gw_curve_remove_knots(const gw_curve& curve, double tolerance);
 void gw_curve_reverse(gw_curve& curve);
 void gw_curve_transform(gw_curve& curve, const IwMatrix4& matrix);  // weights stay
 
+// A central projection fails unless all poles lie on the same side of the eye, and not beside it.
 enum class gw_projection : std::int16_t { parallel = 1, central = 2 };
 gw_result<gw_curve> gw_curve_project_to_plane(const gw_curve& curve, const IwPlane3d& plane,
                                               const gw_vec3& directionOrEye, gw_projection mode);

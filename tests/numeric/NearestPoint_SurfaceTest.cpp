@@ -92,4 +92,7 @@ TEST(NearestPointOnCurve, AnswersOnlyWithinTheBound) {
   EXPECT_FALSE(circle.Find(target, 3.999));
   EXPECT_NEAR(circle.Find(target, 4.001).value().distance, 4, 1e-14);
   EXPECT_FALSE(circle.Find(std::array<double, 2>{NAN, 0}));
+  EXPECT_FALSE(circle.HasPointWithin(target, 3.999));
+  EXPECT_TRUE(circle.HasPointWithin(target, 4.001));
+  EXPECT_FALSE(circle.HasPointWithin(target, 0));
 }

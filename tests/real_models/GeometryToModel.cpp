@@ -87,6 +87,14 @@ Dtk_CurvePtr SplineToModel(const Spline& curve) {
   return Dtk_NurbsCurve::Create(std::move(spline));
 }
 
+// Open CASCADE may spoil a periodic spline that it cuts.
+template <class Spline>
+Spline Opened(const Spline& periodic) {
+  const Spline spline = Spline::DownCast(periodic->Copy());
+  spline->SetNotPeriodic();
+  return spline;
+}
+
 // The model has no periodic splines: a surface begins where its face does.
 Handle(Geom_BSplineSurface)
     OverBox(const Handle(Geom_BSplineSurface) & periodic, const Dtk_Domain& box) {
@@ -141,8 +149,8 @@ Dtk_CurvePtr ProfileToModel(const Handle(Geom_Curve) & curve) {
       curve->IsKind(STANDARD_TYPE(Geom_BezierCurve))) {
     Handle(Geom_BSplineCurve) spline = GeomConvert::CurveToBSplineCurve(curve);
     if (spline->IsPeriodic()) {
-      spline = Handle(Geom_BSplineCurve)::DownCast(spline->Copy());
-      spline->SetNotPeriodic();
+      spline = Opened(spline);
+      spline->Segment(spline->FirstParameter(), spline->LastParameter());
     }
     return SplineToModel(spline);
   }
@@ -189,9 +197,14 @@ Dtk_CurvePtr UVCurveToModel(const Handle(Geom2d_Curve) & curve, double first, do
     return Trimmed(Dtk_Ellipse::Create(PlacementOf(ellipse->Position()), ellipse->MajorRadius(),
                                        ellipse->MinorRadius()),
                    first, last);
-  if (const auto spline = Handle(Geom2d_BSplineCurve)::DownCast(curve);
-      !spline.IsNull() && !spline->IsPeriodic())
-    return Trimmed(SplineToModel(spline), first, last);
+  if (const auto spline = Handle(Geom2d_BSplineCurve)::DownCast(curve); !spline.IsNull()) {
+    if (!spline->IsPeriodic()) return Trimmed(SplineToModel(spline), first, last);
+    if (const auto open = Opened(spline);
+        open->FirstParameter() <= first && last <= open->LastParameter()) {
+      open->Segment(first, last);
+      return SplineToModel(open);
+    }
+  }
   return SplineToModel(
       Geom2dConvert::CurveToBSplineCurve(new Geom2d_TrimmedCurve(curve, first, last)));
 }

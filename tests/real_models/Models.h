@@ -11,6 +11,7 @@ struct RealBody {
   TopoDS_Shape shape{};
   bool isSolid = false;  // else the loose faces of the file
   bool isValid = false;
+  bool coversItself = false;  // a face was read wrongly, and nothing can be told of the body
   double volume = 0, area = 0;
   // What the tolerances of the edges as read leave open of the volume; and the same when no edge
   // has less than 0.001.
@@ -20,9 +21,16 @@ struct RealBody {
 };
 
 struct RealModel {
-  std::vector<RealBody> bodies;  // a solid that is placed several times counts once
-  double readingMs = 0;
+  std::vector<RealBody> bodies;         // a solid that is placed several times counts once
+  double readingMs = 0, readingMb = 0;  // how long it took, and the most memory that it needed
 };
+
+// The integrals go astray on some faces that a closed spline bounds: a second opinion, by a finer
+// integral and by triangles. Slow.
+struct BodySize {
+  double volume, area;
+};
+BodySize MeasureAgain(const TopoDS_Shape& shape);
 
 RealModel ReadModel(const std::filesystem::path& path);
 bool IsModelFile(const std::filesystem::path& path);

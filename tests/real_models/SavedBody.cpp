@@ -9,6 +9,7 @@
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Vertex.h"
+#include "tests/PeakMemory.h"
 #include "tests/real_models/Damage.h"
 #include "tests/real_models/ShapeToBody.h"
 #include "ugw/file/File.h"
@@ -98,11 +99,16 @@ std::string FaultOfSize(const RealBody& body, const Way& way, const SavedBody& s
   constexpr double kArea = 0.001, kVolume = 1e-4;
   double volume = 0, area = 0;
   for (const BodyReport& report : saved.reports) volume += report.volume, area += report.area;
-  if (!(std::abs(area - body.area) <= kArea * body.area)) return Off("area", area, body.area);
   const double slack = way.inSpaceOnly || way.isLoose ? body.slackWithoutTolerances : body.slack;
-  if (body.isSolid && !(std::abs(volume - body.volume) <= kVolume * std::abs(body.volume) + slack))
-    return Off("volume", volume, body.volume);
-  return {};
+  const auto faultAgainst = [&](const BodySize& real) -> std::string {
+    if (!(std::abs(area - real.area) <= kArea * real.area)) return Off("area", area, real.area);
+    if (body.isSolid &&
+        !(std::abs(volume - real.volume) <= kVolume * std::abs(real.volume) + slack))
+      return Off("volume", volume, real.volume);
+    return {};
+  };
+  const std::string fault = faultAgainst({body.volume, body.area});
+  return fault.empty() || faultAgainst(MeasureAgain(body.shape)).empty() ? "" : fault;
 }
 
 }  // namespace
@@ -115,11 +121,13 @@ SavedBody SaveBody(const RealBody& body, const Way& way, const std::filesystem::
 
   SavedBody saved;
   if (way.damage > 0) saved.damage = DoDamage(*given, way.damage);
+  const PeakMemory memory;
   const auto start = Clock::now();
   saved.answer = DtkUgw_StartWriter(part.string(), way.format, !way.isMirrored, 0);
   if (saved.answer == 0) saved.answer = DtkUgw_WriteDtkBody(given);
   const int end = DtkUgw_EndWriter();
   saved.ms = std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+  saved.mb = memory.Bytes() / 1e6;
   if (saved.answer == 0) saved.answer = end;
   saved.log = LogText();
   ReadBack(part, body.faceWidths.size(), saved);

@@ -22,7 +22,7 @@ inline const Way kWays[] = {{"as read", 60},
 
 struct SavedBody {
   int answer = 0;
-  double ms = 0;
+  double ms = 0, mb = 0;  // how long it took, and the most memory that it needed
   std::vector<BodyReport> reports;
   std::set<size_t> colours;  // numbers of the source faces that the colours found may tell
   std::string log;           // what was reported

@@ -124,11 +124,13 @@ class Maker {
     return face;
   }
 
-  // Null for a loop that is nothing but collapsed edges, where these are left out.
+  // Null for a loop that is nothing but lines drawn into the face, or collapsed edges where these
+  // are left out.
   Dtk_LoopPtr Loop(const TopoDS_Wire& wire, const TopoDS_Face& face, const Dtk_Surface& surface) {
     const Dtk_LoopPtr loop = Dtk_Loop::Create(m_body);
     loop->SetOrientation(Dtk_Orientation::kForward);
     for (const TopoDS_Edge& use : UsesInOrder(wire, face)) {
+      if (use.Orientation() != TopAbs_FORWARD && use.Orientation() != TopAbs_REVERSED) continue;
       if (m_form.inSpaceOnly && BRep_Tool::Degenerated(use)) continue;
       const Dtk_CoedgePtr coedge = Dtk_Coedge::Create(m_body);
       coedge->SetEdge(Edge(use));

@@ -38,12 +38,13 @@ struct Line {
   bool isValidSolid = false;
   int answer = 0;
   size_t facesIn = 0, facesOut = 0;
-  double volume = 0, area = 0, expectedVolume = 0, expectedArea = 0, ms = 0, readingMs = 0;
+  double volume = 0, area = 0, expectedVolume = 0, expectedArea = 0, ms = 0, mb = 0, readingMs = 0,
+         readingMb = 0;
   std::string fault{};
 
   static constexpr const char* kHeader =
       "body\tway\tvalid solid\tanswer\tfaces in\tfaces out\tvolume\tarea\texpected volume\t"
-      "expected area\tms\treading ms\tverdict\tfault";
+      "expected area\tms\tMB\treading ms\treading MB\tverdict\tfault";
 };
 
 std::string OneLine(std::string text) {
@@ -56,7 +57,8 @@ std::ostream& operator<<(std::ostream& out, const Line& line) {
   return out << line.body << '\t' << line.way << '\t' << line.isValidSolid << '\t' << line.answer
              << '\t' << line.facesIn << '\t' << line.facesOut << '\t' << line.volume << '\t'
              << line.area << '\t' << line.expectedVolume << '\t' << line.expectedArea << '\t'
-             << line.ms << '\t' << line.readingMs << '\t' << OneLine(line.fault) << '\n';
+             << line.ms << '\t' << line.mb << '\t' << line.readingMs << '\t' << line.readingMb
+             << '\t' << OneLine(line.fault) << '\n';
 }
 
 // --- One body, one way, in a process of its own ---
@@ -82,6 +84,7 @@ void Save(const RealBody& body, const Way& way, const path& out, Line& line) {
   const SavedBody saved = SaveBody(body, way, PartOf(out, body.name, way.name));
   line.answer = saved.answer;
   line.ms = saved.ms;
+  line.mb = saved.mb;
   for (const BodyReport& report : saved.reports) {
     line.volume += report.volume;
     line.area += report.area;
@@ -120,11 +123,15 @@ void SaveApart(const RealBody& body, const Way& way, const path& out, const path
 void TakeThrough(const path& file, const path& out, const std::vector<unsigned>& damages,
                  const path& results) {
   const RealModel model = ReadModel(file);
-  std::ofstream(results, std::ios::app)
-      << Line{.body = file.filename().string(), .way = "reading", .readingMs = model.readingMs};
-  for (const RealBody& body : model.bodies)
+  std::ofstream(results, std::ios::app) << Line{.body = file.filename().string(),
+                                                .way = "reading",
+                                                .readingMs = model.readingMs,
+                                                .readingMb = model.readingMb};
+  for (const RealBody& body : model.bodies) {
+    if (body.coversItself) std::cerr << body.name << " is left out: it was read wrongly\n";
     for (const Way& way : kWays)
-      if (damages.empty()) SaveApart(body, way, out, results);
+      if (damages.empty() && !body.coversItself) SaveApart(body, way, out, results);
+  }
   for (const unsigned damage : damages) {
     const RealBody& body = model.bodies[damage % model.bodies.size()];
     SaveApart(body, {.name = "damaged " + std::to_string(damage), .format = 60, .damage = damage},
@@ -191,7 +198,7 @@ std::vector<std::string> Split(const std::string& line) {
   std::vector<std::string> fields;
   std::istringstream parts(line);
   for (std::string field; std::getline(parts, field, '\t');) fields.push_back(field);
-  fields.resize(13);
+  fields.resize(15);
   return fields;
 }
 
@@ -199,7 +206,7 @@ std::vector<std::string> Split(const std::string& line) {
 // taken apart nearly all.
 int Report(const Request& request) {
   constexpr double kMostLoose = 0.95;
-  enum { kWay = 1, kValid = 2, kAnswer = 3, kFault = 12 };
+  enum { kWay = 1, kValid = 2, kAnswer = 3, kFault = 14 };
   const path& out = request.out;
   std::map<std::string, std::string> foundByChecker;
   if (request.damages == 0) foundByChecker = FaultsFoundByChecker(out);

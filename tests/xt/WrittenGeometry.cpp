@@ -32,7 +32,12 @@ UV Descend(const WrittenSurface& surface, const Dtk_pnt& target, UV uv) {
                (alongV * uu - alongU * mixed) / determinant};
     if (std::min(uu, vv) <= 1e-24 * std::max(uu, vv) || !(determinant > 0))
       step = uu > vv ? UV{alongU / uu, 0} : UV{0, vv > 0 ? alongV / vv : 0};
-    const UV next = {Step(surface.axes[0], uv[0], step[0]), Step(surface.axes[1], uv[1], step[1])};
+    UV next = {Step(surface.axes[0], uv[0], step[0]), Step(surface.axes[1], uv[1], step[1])};
+    // One that stops at the surface's end leaves the other another way to go.
+    if (next[1] != uv[1] + step[1] && uu > 0)
+      next[0] = Step(surface.axes[0], uv[0], (alongU - (next[1] - uv[1]) * mixed) / uu);
+    else if (next[0] != uv[0] + step[0] && vv > 0)
+      next[1] = Step(surface.axes[1], uv[1], (alongV - (next[0] - uv[0]) * mixed) / vv);
     const double moved = ((next[0] - uv[0]) * du + (next[1] - uv[1]) * dv).Norm();
     uv = next;
     if (moved < kSettled) break;
@@ -40,11 +45,27 @@ UV Descend(const WrittenSurface& surface, const Dtk_pnt& target, UV uv) {
   return uv;
 }
 
-template <class Parameter, class Distance>
-Parameter Nearest(const std::vector<Parameter>& candidates, const Distance& distance) {
-  std::vector<double> distances;
-  for (const Parameter& candidate : candidates) distances.push_back(distance(candidate));
-  return candidates[static_cast<size_t>(std::ranges::min_element(distances) - distances.begin())];
+// The nearest place that a search from one of the best seeds finds. From the very nearest one it
+// may end in another turn of a spiral, hardly nearer than the seed.
+template <class Parameter, class Search, class Distance>
+Parameter NearestFrom(const std::vector<Parameter>& seeds, const Search& search,
+                      const Distance& distance) {
+  constexpr size_t kMostSeeds = 50;
+  constexpr double kMuchNearer = 0.01;
+  std::vector<std::pair<double, Parameter>> order;
+  for (const Parameter& seed : seeds) {
+    const double away = distance(seed);
+    order.emplace_back(std::isfinite(away) ? away : ParameterAxis::kEndless, seed);
+  }
+  const size_t count = std::min(kMostSeeds, order.size());
+  std::ranges::partial_sort(order, order.begin() + static_cast<ptrdiff_t>(count));
+  std::pair<double, Parameter> best{ParameterAxis::kEndless, order[0].second};
+  for (size_t i = 0; i < count; ++i) {
+    const Parameter found = search(order[i].second);
+    if (const double away = distance(found); away < best.first) best = {away, found};
+    if (best.first < std::max(kOnSurface, kMuchNearer * order[i].first)) break;
+  }
+  return best.second;
 }
 
 template <class Shape, class Read>
@@ -89,11 +110,13 @@ std::vector<double> ParameterAxis::Cut(double from, double to) const {
 
 std::vector<double> ParameterAxis::Samples() const {
   constexpr int kInEachPiece = 3;
-  std::vector<double> samples;
+  constexpr double kBesideEnd = 0.01;  // edges like to lie there, but the end itself may be a pole
+  if (breaks.size() < 2) return {std::clamp(0.0, low, high)};
+  std::vector<double> samples{std::lerp(breaks[0], breaks[1], kBesideEnd)};
   for (size_t i = 1; i < breaks.size(); ++i)
     for (int k = 0; k < kInEachPiece; ++k)
       samples.push_back(std::lerp(breaks[i - 1], breaks[i], (k + 0.5) / kInEachPiece));
-  if (samples.empty()) samples.push_back(std::clamp(0.0, low, high));
+  samples.push_back(std::lerp(breaks.back(), breaks[breaks.size() - 2], kBesideEnd));
   return samples;
 }
 
@@ -131,30 +154,34 @@ ParameterAxis KnotAxis(const std::vector<double>& knots, int degree, bool isPeri
 // --- Nearest points ---
 
 double WrittenCurve::Project(const Dtk_pnt& target) const {
-  double t = Nearest(axis.Samples(), [&](double s) { return (At(s).point - target).Norm(); });
-  for (int i = 0; i < kNewtonSteps; ++i) {
-    const auto [point, slope] = At(t);
-    if (slope.SquareNorm() == 0) break;
-    const double next = Step(axis, t, slope.DotProduct(target - point) / slope.SquareNorm());
-    if (std::abs(next - std::exchange(t, next)) * slope.Norm() < kSettled) break;
-  }
-  return t;
+  const auto search = [&](double t) {
+    for (int i = 0; i < kNewtonSteps; ++i) {
+      const auto [point, slope] = At(t);
+      if (slope.SquareNorm() == 0) break;
+      const double next = Step(axis, t, slope.DotProduct(target - point) / slope.SquareNorm());
+      if (std::abs(next - std::exchange(t, next)) * slope.Norm() < kSettled) break;
+    }
+    return t;
+  };
+  return NearestFrom(axis.Samples(), search,
+                     [&](double t) { return (At(t).point - target).Norm(); });
 }
 
 UV WrittenSurface::Project(const Dtk_pnt& target, const std::optional<UV>& near) const {
   if (invert) return invert(target);
   const auto distance = [&](const UV& uv) { return (At(uv).point - target).Norm(); };
-  std::vector<UV> found;
+  const auto search = [&](const UV& uv) { return Descend(*this, target, uv); };
+  std::optional<UV> beside;
   if (near) {
-    found.push_back(Descend(*this, target, *near));
-    if (distance(found[0]) < kOnSurface) return found[0];
+    beside = search(*near);
+    if (distance(*beside) < kOnSurface) return *beside;
   }
   std::vector<UV> seeds;
   for (const double u : axes[0].Samples())
     for (const double v : bestV ? std::vector{bestV(u, target)} : axes[1].Samples())
       seeds.push_back({u, v});
-  found.push_back(Descend(*this, target, Nearest(seeds, distance)));
-  return Nearest(found, distance);
+  const UV found = NearestFrom(seeds, search, distance);
+  return beside && distance(*beside) <= distance(found) ? *beside : found;
 }
 
 std::vector<WrittenSurface::Pole> WrittenSurface::Poles() const {

@@ -175,7 +175,7 @@ WrittenSurface Offset(WrittenGeometry& geometry, int node) {
     return place.point + distance * place.Normal().GetNormalized();
   };
   WrittenSurface offset = FromPoints(pointAt, base.axes);
-  offset.invert = [&base](const Dtk_pnt& p) { return base.Project(p); };
+  offset.invert = base.invert;  // no search: another part of the base may be nearer
   return offset;
 }
 

@@ -37,13 +37,20 @@ bool Fits(const DtkParasolidWriteContext& context, const Dtk_Vertex* vertex) {
 }
 
 // The stored curve may be much larger than the edge, but its box is the cheaper one.
-bool Fits(const DtkParasolidWriteContext& context, const XtCoedgeUse& use) {
-  if (!Fits(context, use.Tail()) || !Fits(context, use.Head())) return false;
-  const Dtk_CurvePtr curve = use.edge ? use.edge->GetCurve(Dtk_Edge::Trim::kAsStored) : nullptr;
-  if (!curve || (curve->GetType() == DTK_TYPE_LINE && use.Tail() && use.Head())) return true;
+bool Fits(const DtkParasolidWriteContext& context, const Dtk_Edge& edge) {
+  const Dtk_VertexPtr start = edge.GetStartVertex().value, end = edge.GetEndVertex().value;
+  if (!Fits(context, start.get()) || !Fits(context, end.get())) return false;
+  const Dtk_CurvePtr curve = edge.GetCurve(Dtk_Edge::Trim::kAsStored);
+  if (!curve || (curve->GetType() == DTK_TYPE_LINE && start && end)) return true;
   if (Fits(context, curve->GetBoundingBox())) return true;
-  const Dtk_Result<Dtk_Box> box = CurveBetweenVertices(*use.edge)->GetBoundingBox(true);
+  const Dtk_Result<Dtk_Box> box = CurveBetweenVertices(edge)->GetBoundingBox(true);
   return !box || Fits(context, box);
+}
+
+bool HasEdges(const Dtk_Face& face) {
+  for (size_t i = 0; i < face.GetNumLoops(); ++i)
+    if (const auto loop = face.GetLoop(i); loop && !StoredCoedges(**loop).empty()) return true;
+  return false;
 }
 
 // A face is judged by its edges, and by its surface when it has none.
@@ -54,7 +61,7 @@ bool Fits(const DtkParasolidWriteContext& context, const Dtk_Face& face) {
   for (const Dtk_Loop* loop : LoopsOf(face)) {
     if (loop->IsVertexLoop() && !Fits(context, loop->GetVertex().get())) return false;
     for (const XtCoedgeUse& use : StoredCoedges(*loop)) {
-      if (!Fits(context, use)) return false;
+      if (use.edge && !Fits(context, *use.edge)) return false;
       hasEdges = true;
     }
   }
@@ -63,9 +70,17 @@ bool Fits(const DtkParasolidWriteContext& context, const Dtk_Face& face) {
   return !box || Fits(context, box);
 }
 
+// Where all vertices and edges fit, used or not, only faces without edges are left to be judged.
 bool FitsSizeBox(const DtkParasolidWriteContext& context, const Dtk_Body& body) {
-  return std::ranges::all_of(body.GetEntities<Dtk_Face>(),
-                             [&](const Dtk_FacePtr& face) { return Fits(context, *face); });
+  const auto fits = [&](const auto& shape) { return Fits(context, *shape); };
+  const auto fitsAsVertex = [&](const Dtk_VertexPtr& vertex) {
+    return Fits(context, vertex.get());
+  };
+  const bool areEdgesFine = std::ranges::all_of(body.GetEntities<Dtk_Vertex>(), fitsAsVertex) &&
+                            std::ranges::all_of(body.GetEntities<Dtk_Edge>(), fits);
+  return std::ranges::all_of(body.GetEntities<Dtk_Face>(), [&](const Dtk_FacePtr& face) {
+    return (areEdgesFine && HasEdges(*face)) || Fits(context, *face);
+  });
 }
 
 // --- Before the nodes are made ---
@@ -129,6 +144,7 @@ bool ConvertVolumesAndShells(DtkParasolidWriteContext& context, const Dtk_BodyPt
 void ConvertBodyToNodes(DtkParasolidWriteContext& context, Dtk_BodyPtr& body, bool canAttach) {
   if (!body) return;
   XtBodyState& state = context.body;
+  state.mayHaveMeshes = true;
   context.model.makesKeptNodes = state.hasKeptData = body->IsFromKernel();
   state.isMesh = !state.hasKeptData && MarkOf(*body, "#IsMesh");
   state.isNoSeparate = !state.hasKeptData && MarkOf(*body, "#NoSeparate");
@@ -140,6 +156,7 @@ void ConvertBodyToNodes(DtkParasolidWriteContext& context, Dtk_BodyPtr& body, bo
   if (const Dtk_Result<Dtk_Box> box = body->ComputeBoundingBox()) context.box.Merge(*box);
   Prepare(context, body);
   if (!body) return;
+  state.mayHaveMeshes = body->HasMeshFaces();
   if (!FitsSizeBox(context, *body)) return context.Report(XtReport::kSurfaceInvalid, *body);
 
   const XtOptions& options = context.options;

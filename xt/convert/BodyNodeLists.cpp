@@ -1,6 +1,7 @@
 #include "xt/convert/BodyNodeLists.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 
 #include "sources/util/entities/Dtk_Entity.h"
@@ -62,15 +63,18 @@ std::span<DtkXtNode* const> NodesFrom(const DtkParasolidWriteContext& context, s
 void BuildBodyNodeLists(DtkParasolidWriteContext& context, DtkXtNode& body, size_t first) {
   body.FindOrAddAttribute(XtChain::kAcross, XtList::kReferringInstances);
   body.FindOrAddAttribute(XtChain::kMember, XtList::kRegions);
+  std::array<DtkXtNodeList*, kXtLists> lists{};
+  const auto listNamed = [&](XtList name) -> auto& { return lists[static_cast<size_t>(name)]; };
+  listNamed(XtList::kRegions) = body.FindAttribute(XtList::kRegions);
   for (const XtList name :
        {XtList::kPoints, XtList::kCurves, XtList::kSurfaces, XtList::kMeshSurfaces,
         XtList::kPolylines, XtList::kShells, XtList::kEdges, XtList::kVertices})
-    body.FindOrAddAttribute(XtChain::kListed, name);
+    listNamed(name) = &body.FindOrAddAttribute(XtChain::kListed, name);
 
   for (DtkXtNode* node : NodesFrom(context, first)) {
     const std::optional<XtList> name = ListOf(*node, context.version);
     if (!name) continue;
-    body.FindAttribute(*name)->Append(node);
+    listNamed(*name)->Append(node);
     if (IsCurve(node->type) || IsSurface(node->type)) CloseRingOfUsers(*node, body);
   }
   LinkAttributeRecords(context, body, first, context.model.NodeCount(), true);

@@ -63,13 +63,21 @@ void AddCopyAsShell(const Dtk_BodyPtr& body, const Dtk_OrientedFace& face,
 
 // --- The repair ---
 
+// Only round closed surfaces can a face do without an outer loop.
+bool LacksOuterLoop(const Dtk_Face& face, const std::vector<Dtk_Loop*>& loops) {
+  const Dtk_SurfacePtr surface = face.GetSurface(Dtk_Face::Bounds::kAsStored);
+  return surface && !surface->IsUClosed() && !surface->IsVClosed() &&
+         std::ranges::all_of(loops,
+                             [](const Dtk_Loop* loop) { return loop->IsOuter() == Dtk_Mark::kNo; });
+}
+
 // With sound loops, a shell of a volume that has free edges is one that was given without some
 // faces, and becomes a sheet. Others would have enclosed something.
 bool LacksFaces(const Dtk_Shell& shell) {
   std::map<const Dtk_Edge*, int> counts;
   for (const Dtk_OrientedFace& face : CollectShellFaces(shell)) {
     const std::vector<Dtk_Loop*> loops = LoopsOf(*face.face);
-    if (loops.empty()) return false;
+    if (loops.empty() || LacksOuterLoop(*face.face, loops)) return false;
     for (const Dtk_Loop* loop : loops) {
       const std::vector<XtCoedgeUse> uses = StoredCoedges(*loop);
       if (uses.empty() && !loop->IsVertexLoop()) return false;
@@ -91,8 +99,8 @@ Dtk_BodyPtr Repaired(DtkParasolidWriteContext& context, const Dtk_BodyPtr& body)
       DtkToCDtk_Body(body, {RepairOptionsFor(context.options, *body), asked.healing,
                             asked.tolerance, asked.largestTolerance, asked.steps});
   if (repaired.lostFaces == 0) {
-    for (const Dtk_ShellPtr& shell : repaired.openedShells) {
-      const bool isWanted = context.options.writesFacesAsBodies || LacksFaces(*shell);
+    for (const auto& [shell, isTorn] : repaired.openedShells) {
+      const bool isWanted = context.options.writesFacesAsBodies || (!isTorn && LacksFaces(*shell));
       if (!isWanted) context.Report(XtReport::kInvalidTopology, *shell);
     }
     return repaired.body;

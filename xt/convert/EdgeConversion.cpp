@@ -35,7 +35,7 @@ bool WasTrimmedCurve(const Dtk_Curve& curve) {
 DtkXtNode* ConvertCurveOfEdge(DtkParasolidWriteContext& context, const Dtk_Edge& edge,
                               XtCurveEnds ends) {
   const bool isKept = context.body.hasKeptData;
-  const size_t meshCoedges = DtkXt_CountMeshFaceCoedges(edge);
+  const size_t meshCoedges = CountCoedgesOnMeshes(context, edge);
   Dtk_CurvePtr curve =
       isKept ? edge.GetCurve(Dtk_Edge::Trim::kAsStored) : CurveBetweenVertices(edge);
   if (!curve || meshCoedges == 1) return nullptr;
@@ -63,6 +63,10 @@ Dtk_CurvePtr CurveBetweenVertices(const Dtk_Edge& edge) {
       !(EndsAt(curve->StartPoint(), *start) && EndsAt(curve->EndPoint(), *end)))
     TrimBetween(*curve, *from, *to);
   return curve;
+}
+
+size_t CountCoedgesOnMeshes(const DtkParasolidWriteContext& context, const Dtk_Edge& edge) {
+  return context.body.mayHaveMeshes ? DtkXt_CountMeshFaceCoedges(edge) : 0;
 }
 
 DtkXtNode* ConvertEdge(DtkParasolidWriteContext& context, const Dtk_EdgePtr& edge, bool withCurve) {

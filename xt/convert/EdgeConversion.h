@@ -11,6 +11,9 @@ DtkXtNode* ConvertEdge(DtkParasolidWriteContext& context, const Dtk_EdgePtr& edg
 // A copy of the edge's curve, from its start vertex to its end vertex. Null when it has none.
 Dtk_CurvePtr CurveBetweenVertices(const Dtk_Edge& edge);
 
+// As DtkXt_CountMeshFaceCoedges, but looks at the faces only where a body has meshes.
+size_t CountCoedgesOnMeshes(const DtkParasolidWriteContext& context, const Dtk_Edge& edge);
+
 DtkXtNode* ConvertVertex(DtkParasolidWriteContext& context, const Dtk_VertexPtr& vertex);
 
 enum class XtStraightness {

@@ -40,7 +40,7 @@ std::optional<Dtk_pnt> MiddleOf(const XtCoedgeUse& use) {
 
 bool NeedsOwnCurve(const DtkParasolidWriteContext& context, const XtCoedgeUse& use,
                    const DtkXtNode* edge) {
-  if (const size_t onMeshes = DtkXt_CountMeshFaceCoedges(*use.edge); onMeshes > 0)
+  if (const size_t onMeshes = CountCoedgesOnMeshes(context, *use.edge); onMeshes > 0)
     return onMeshes == 1 || !EdgeCurveSuffices(context, *use.coedge);
   if (edge) return !edge->partner;
   const auto hasUsableUVCurve = [](const Dtk_Coedge& coedge) {

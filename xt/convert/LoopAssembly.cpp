@@ -77,22 +77,23 @@ bool HasCurve(const XtCoedgeUse& use) {
 }
 
 bool IsSeam(const Dtk_Edge& edge, const Dtk_Loop& loop) {
+  if (loop.GetNumCoedges() < 2) return false;
   size_t uses = 0;
   for (size_t i = 0; i < edge.GetNumCoedges(); ++i)
     if (const auto coedge = edge.GetCoedge(i); coedge && coedge.value->GetLoop() == &loop) ++uses;
   return uses >= 2;
 }
 
-bool IsCollapsed(const XtCoedgeUse& use) {
+bool IsCollapsed(const DtkParasolidWriteContext& context, const XtCoedgeUse& use) {
   const bool hasOneVertex = use.edge->GetStartVertexId() == use.edge->GetEndVertexId();
   return (hasOneVertex ? ShrinksToVertex(use) : !HasCurve(use)) &&
-         DtkXt_CountMeshFaceCoedges(*use.edge) == 0;
+         CountCoedgesOnMeshes(context, *use.edge) == 0;
 }
 
-Entry EntryOf(const XtCoedgeUse& use, Dtk_Loop& loop) {
+Entry EntryOf(const DtkParasolidWriteContext& context, const XtCoedgeUse& use, Dtk_Loop& loop) {
   if (!use.edge) return {use, &loop, kNoEntity, false, false, true};
   const Dtk_ID tail = use.isAlong ? use.edge->GetStartVertexId() : use.edge->GetEndVertexId();
-  const bool isSeam = IsSeam(*use.edge, loop), isCollapsed = !isSeam && IsCollapsed(use);
+  const bool isSeam = IsSeam(*use.edge, loop), isCollapsed = !isSeam && IsCollapsed(context, use);
   return {use, &loop, tail, isSeam, isCollapsed, !isSeam};
 }
 
@@ -149,7 +150,7 @@ bool ScanLoops(Assembly& assembly) {
     }
     const size_t first = assembly.entries.size();
     for (const XtCoedgeUse& use : WalkLoop(*loop, assembly.node.isForwardInShell))
-      assembly.entries.push_back(EntryOf(use, *loop));
+      assembly.entries.push_back(EntryOf(assembly.context, use, *loop));
     FindPoles(assembly, std::span(assembly.entries).subspan(first));
   }
   for (size_t i = 0; i < assembly.entries.size(); ++i)
@@ -166,11 +167,11 @@ auto Leaving(const Assembly& assembly, Dtk_ID vertex) {
 
 // Chains start where the most coedges leave one vertex.
 std::vector<size_t> ChainStarts(const Assembly& assembly) {
-  std::vector<size_t> starts(assembly.entries.size());
+  std::vector<size_t> starts(assembly.entries.size()), leaving;
   std::iota(starts.begin(), starts.end(), size_t{0});
-  std::ranges::stable_sort(starts, std::greater(), [&](size_t i) {
-    return Leaving(assembly, assembly.entries[i].tail).size();
-  });
+  for (const Entry& entry : assembly.entries)
+    leaving.push_back(Leaving(assembly, entry.tail).size());
+  std::ranges::stable_sort(starts, std::greater(), [&](size_t i) { return leaving[i]; });
   return starts;
 }
 

@@ -86,9 +86,18 @@ bool DoubleAnEdge(const Passage& a, const Passage& b) {
   return a.to == b.from && LieOnEachOther(*a.leaving, *b.arriving);
 }
 
-void ReportDoubledEdges(DtkParasolidWriteContext& context, const DtkXtNode& vertex) {
-  std::vector<Passage> passages;
+// The passages through one vertex, and which of them may double an edge. The room serves for one
+// vertex after the other.
+struct Passages {
+  std::vector<Passage> all;
   std::vector<std::tuple<const DtkXtNode*, const DtkXtNode*, size_t>> byLoopAndFarVertex;
+  std::vector<std::pair<size_t, size_t>> pairs;
+};
+
+void ReportDoubledEdges(DtkParasolidWriteContext& context, const DtkXtNode& vertex,
+                        Passages& room) {
+  auto& [passages, byLoopAndFarVertex, pairs] = room;
+  passages.clear(), byLoopAndFarVertex.clear(), pairs.clear();
   for (const DtkXtNode& fin : *vertex.FindAttribute(XtList::kFins)) {
     if (!LoopOf(fin)) continue;
     const DtkXtNode* const next = fin.GetNext(XtChain::kMember);
@@ -100,7 +109,6 @@ void ReportDoubledEdges(DtkParasolidWriteContext& context, const DtkXtNode& vert
   }
   std::ranges::sort(byLoopAndFarVertex);
 
-  std::vector<std::pair<size_t, size_t>> pairs;
   for (auto a = byLoopAndFarVertex.begin(); a != byLoopAndFarVertex.end(); ++a) {
     const auto [loop, far, first] = *a;
     for (auto b = a + 1; b != byLoopAndFarVertex.end() && *b < std::tuple(loop, far, SIZE_MAX); ++b)
@@ -126,6 +134,13 @@ bool ReportNeighboursOfOneSense(DtkParasolidWriteContext& context, const Census&
       context.Report(XtReport::kNonManifoldTopology, FaceOf(*fin).sourceId);
   }
   return context.reports.size() > before;
+}
+
+// Two faces that meet in one edge, and don't look to the same side there.
+bool IsTwisted(const DtkXtNode& fin) {
+  const DtkXtNode* const other = fin.GetNext(XtChain::kAcross);
+  return other && !fin.GetPrevious(XtChain::kAcross) && !other->GetNext(XtChain::kAcross) &&
+         other->finSense == fin.finSense;
 }
 
 bool IsLastOfOneWay(const DtkXtNode& fin) {
@@ -175,15 +190,18 @@ XtBodyType XtTopology::BodyType() const {
 
 XtTopology& XtTopology::operator|=(const XtTopology& other) {
   return *this = {isClosed || other.isClosed, isOpen || other.isOpen, hasWires || other.hasWires,
-                  isNonManifold || other.isNonManifold};
+                  isNonManifold || other.isNonManifold, isTwisted || other.isTwisted};
 }
 
 XtTopology CheckBodyTopology(DtkParasolidWriteContext& context, size_t first) {
   const Census census = TakeCensus(context, first);
   const bool isMesh = context.body.isMesh, isSorted = !isMesh && census.faces > 0;
+  Passages room;
   if (isSorted)
-    for (const DtkXtNode* vertex : census.vertices) ReportDoubledEdges(context, *vertex);
+    for (const DtkXtNode* vertex : census.vertices) ReportDoubledEdges(context, *vertex, room);
   const bool hasFinsOfOneSense = ReportNeighboursOfOneSense(context, census);
+  const bool isTwisted =
+      std::ranges::any_of(census.fins, [](const DtkXtNode* fin) { return IsTwisted(*fin); });
   const bool hasRim = GenerateMissingFins(context, census);
   SortNonManifoldEdges(context, census);
   if (isSorted)
@@ -194,7 +212,8 @@ XtTopology CheckBodyTopology(DtkParasolidWriteContext& context, size_t first) {
   return {.isClosed = !isOpen && census.faces > 0,
           .isOpen = isOpen,
           .hasWires = census.hasWires,
-          .isNonManifold = hasFinsOfOneSense || context.body.hasNonManifoldEdge};
+          .isNonManifold = hasFinsOfOneSense || context.body.hasNonManifoldEdge,
+          .isTwisted = isTwisted};
 }
 
 void CompleteFins(DtkParasolidWriteContext& context, size_t first) {

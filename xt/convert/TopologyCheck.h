@@ -12,6 +12,7 @@ struct XtTopology {
   bool isOpen = false;
   bool hasWires = false;
   bool isNonManifold = false;
+  bool isTwisted = false;  // two faces that meet don't look to the same side
 
   XtBodyType BodyType() const;  // general unless just one of the first three holds
   XtTopology& operator|=(const XtTopology& other);

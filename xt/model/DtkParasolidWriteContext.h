@@ -78,6 +78,7 @@ struct XtBodyState {
   bool hasKeptData = false;   // it was read from transmit data
   bool isMesh = false;        // also set for a while by whoever wants polylines to stay such
   bool isNoSeparate = false;  // it is converted as it is
+  bool mayHaveMeshes = true;  // among the surfaces of its faces
   bool hasNonManifoldEdge = false;
   int32_t faceCount = 0;
   Dtk_RGB colour;                       // that faces without one inherit

@@ -1,8 +1,10 @@
 #include "xt/model/DtkXtModel.h"
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
+#include "sources/util/BaseTypes/LargePages.h"
 #include "sources/util/entities/Dtk_Entity.h"
 #include "sources/util/entities/Dtk_Info.h"
 
@@ -11,14 +13,22 @@ DtkXtNode* DtkXtModel::IdMap::Find(uint32_t id) const {
   return page == m_pages.end() ? nullptr : page->second[id % kPageSize];
 }
 
+DtkXtModel::Block::Block(size_t capacity)
+    : m_capacity(capacity), m_nodes(Dtk_LargePageAllocator<DtkXtNode>().allocate(capacity)) {}
+
+DtkXtModel::Block::~Block() {
+  std::destroy_n(m_nodes, m_count);
+  Dtk_LargePageAllocator<DtkXtNode>().deallocate(m_nodes, m_capacity);
+}
+
+DtkXtNode& DtkXtModel::Block::Add() { return *std::construct_at(m_nodes + m_count++); }
+
 // Blocks grow with the model: a small body asks for little, and a large one seldom.
 DtkXtNode& DtkXtModel::NewNode() {
   constexpr size_t kSmallestBlock = 32, kLargestBlock = (8 << 20) / sizeof(DtkXtNode);
-  if (m_blocks.empty() || m_usedInBlock == m_blocks.back().size()) {
+  if (m_blocks.empty() || m_blocks.back().IsFull())
     m_blocks.emplace_back(std::clamp(m_table.size() / 2, kSmallestBlock, kLargestBlock));
-    m_usedInBlock = 0;
-  }
-  return m_blocks.back()[m_usedInBlock++];
+  return m_blocks.back().Add();
 }
 
 DtkXtNode& DtkXtModel::CreateNode(XMT_NodeType type, Dtk_EntityPtr entity, XtIdMap map,

@@ -4,11 +4,11 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <optional>
 #include <unordered_map>
 #include <vector>
 
-#include "sources/util/BaseTypes/LargePages.h"
 #include "xt/model/DtkXtNode.h"
 
 // Where a node can be found by the id of its entity.
@@ -52,11 +52,27 @@ class DtkXtModel {
     std::unordered_map<uint32_t, std::array<DtkXtNode*, kPageSize>> m_pages;
   };
 
+  // Room for a fixed number of nodes, which never move. Each is made when it is asked for: by the
+  // time that it is used, one of many made at once has left the cache.
+  class Block {
+   public:
+    explicit Block(size_t capacity);
+    Block(const Block&) = delete;
+    Block& operator=(const Block&) = delete;
+    ~Block();
+
+    bool IsFull() const { return m_count == m_capacity; }
+    DtkXtNode& Add();
+
+   private:
+    size_t m_capacity, m_count = 0;
+    DtkXtNode* m_nodes;
+  };
+
   DtkXtNode& NewNode();
   IdMap& Map(XtIdMap map) { return map == XtIdMap::kOfBody ? m_ofBody : m_ofOutput; }
 
-  std::vector<Dtk_LargeVector<DtkXtNode>> m_blocks;  // each of a fixed size: nodes never move
-  size_t m_usedInBlock = 0;                          // of the last one
+  std::deque<Block> m_blocks;
   std::vector<DtkXtNode*> m_table;
   std::array<DtkXtNode*, kXtAttributeSlots> m_roots{};
   IdMap m_ofBody, m_ofOutput;

@@ -15,33 +15,38 @@ void DtkXtNode::Remove() {
 
 // --- Chains ---
 
-DtkXtNode* DtkXtNode::NearestLive(Links DtkXtNode::*links, XtChain kind) const {
-  const auto slot = static_cast<size_t>(kind);
-  if (slot >= kLinkedChains) return nullptr;
-  DtkXtNode* node = (this->*links)[slot];
-  while (node && node->IsRemoved()) node = node == this ? nullptr : (node->*links)[slot];
+DtkXtNode::Links& DtkXtNode::EditLinks(XtChain kind) {
+  return kind == XtChain::kOnGeometry ? EditExtras().onGeometry
+                                      : m_links[static_cast<size_t>(kind)];
+}
+
+DtkXtNode* DtkXtNode::NearestLive(DtkXtNode* Links::*direction, XtChain kind) const {
+  DtkXtNode* node = LinksOf(kind).*direction;
+  while (node && node->IsRemoved()) node = node == this ? nullptr : node->LinksOf(kind).*direction;
   return node;
 }
 
-DtkXtNode* DtkXtNode::GetNext(XtChain kind) const { return NearestLive(&DtkXtNode::m_next, kind); }
+DtkXtNode* DtkXtNode::GetNext(XtChain kind) const { return NearestLive(&Links::next, kind); }
 
 DtkXtNode* DtkXtNode::GetPrevious(XtChain kind) const {
-  return NearestLive(&DtkXtNode::m_previous, kind);
+  return NearestLive(&Links::previous, kind);
 }
 
 void DtkXtNode::SetNext(XtChain kind, DtkXtNode* node) {
-  if (kind != XtChain::kFirstUser) m_next[static_cast<size_t>(kind)] = node;
+  if (kind != XtChain::kFirstUser) EditLinks(kind).next = node;
 }
 
 void DtkXtNode::SetPrevious(XtChain kind, DtkXtNode* node) {
-  if (kind != XtChain::kFirstUser) m_previous[static_cast<size_t>(kind)] = node;
+  if (kind != XtChain::kFirstUser) EditLinks(kind).previous = node;
 }
 
 // --- Lists ---
 
 const DtkXtNodeList* DtkXtNode::FindAttribute(XtList name) const {
-  const auto found = std::ranges::find(m_lists, name, &DtkXtNodeList::Name);
-  return found == m_lists.end() ? nullptr : &*found;
+  if (m_list.Name() == name && !m_list.IsPlace()) return &m_list;
+  if (!m_extras) return nullptr;
+  const auto found = std::ranges::find(m_extras->lists, name, &DtkXtNodeList::Name);
+  return found == m_extras->lists.end() ? nullptr : &*found;
 }
 
 DtkXtNodeList* DtkXtNode::FindAttribute(XtList name) {
@@ -49,8 +54,9 @@ DtkXtNodeList* DtkXtNode::FindAttribute(XtList name) {
 }
 
 DtkXtNodeList& DtkXtNode::FindOrAddAttribute(XtChain kind, XtList name) {
-  DtkXtNodeList* const list = FindAttribute(name);
-  return list ? *list : m_lists.emplace_front(kind, name, *this);
+  if (DtkXtNodeList* const list = FindAttribute(name)) return *list;
+  if (m_list.IsPlace()) return m_list = DtkXtNodeList(kind, name, *this);
+  return EditExtras().lists.emplace_front(kind, name, *this);
 }
 
 DtkXtNode* DtkXtNode::FirstOf(XtList name) const {
@@ -65,6 +71,8 @@ void DtkXtNode::SetPartner(DtkXtNode* node) {
   if (node) node->partnerOf = this;
 }
 
+void DtkXtNode::AddReferencingNode(DtkXtNode& user) { EditExtras().users.push_back(&user); }
+
 DtkXtNodeAttributes& DtkXtNode::GetAttributes() {
   if (!attributes) attributes = std::make_unique<DtkXtNodeAttributes>();
   return *attributes;
@@ -72,6 +80,16 @@ DtkXtNodeAttributes& DtkXtNode::GetAttributes() {
 
 const DtkXtNodeAttributes* DtkXtNode::GetAttributesIfHas(XtAttribute kind) const {
   return attributes && attributes->Has(kind) ? attributes.get() : nullptr;
+}
+
+const DtkXtNode::Extras& DtkXtNode::GetExtras() const {
+  static const Extras kNone;
+  return m_extras ? *m_extras : kNone;
+}
+
+DtkXtNode::Extras& DtkXtNode::EditExtras() {
+  if (!m_extras) m_extras = std::make_unique<Extras>();
+  return *m_extras;
 }
 
 int DtkXtNode::GetRecordCount(Records which) const {

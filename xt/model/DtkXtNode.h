@@ -35,6 +35,8 @@ inline bool DtkXt_IsTopologyNodeType(int type) {
 }
 
 // The model owns the nodes, and they never move. All pointers lead to nodes of the same model.
+// A large body has millions of them, and most of the time goes into fetching them from memory. So
+// what passes over all nodes lies together in front, and what few of them have lies elsewhere.
 struct DtkXtNode {
   DtkXtNode();
   DtkXtNode(const DtkXtNode&) = delete;
@@ -50,8 +52,12 @@ struct DtkXtNode {
   DtkXtNode* GetPrevious(XtChain kind) const;
   void SetNext(XtChain kind, DtkXtNode* node);
   void SetPrevious(XtChain kind, DtkXtNode* node);
-  DtkXtNode* GetOwner(XtChain kind) const { return m_owners[static_cast<size_t>(kind)]; }
-  void SetOwner(XtChain kind, DtkXtNode* node) { m_owners[static_cast<size_t>(kind)] = node; }
+  DtkXtNode* GetOwner(XtChain kind) const {
+    return kind == XtChain::kFirstUser ? m_firstUser : LinksOf(kind).owner;
+  }
+  void SetOwner(XtChain kind, DtkXtNode* node) {
+    (kind == XtChain::kFirstUser ? m_firstUser : EditLinks(kind).owner) = node;
+  }
 
   // --- The lists that it owns; they stay where they are ---
   DtkXtNodeList* FindAttribute(XtList name);  // null when there is none
@@ -65,12 +71,16 @@ struct DtkXtNode {
 
   // Geometry that is built on this: offsets and the curves of fins on a surface. A `partnerOf` that
   // is geometry counts by itself. Each has a record behind the node's own.
-  void AddReferencingNode(DtkXtNode& user) { m_users.push_back(&user); }
+  void AddReferencingNode(DtkXtNode& user);
   template <class Visit>
   void ForEachGeometricOwner(Visit visit) const;
 
   DtkXtNodeAttributes& GetAttributes();  // made on first use
   const DtkXtNodeAttributes* GetAttributesIfHas(XtAttribute kind) const;
+
+  struct Extras;
+  const Extras& GetExtras() const;  // empty ones when it has none
+  Extras& EditExtras();
 
   enum class Records { kOwn, kWithOwners, kWithAttributes };  // each includes those before
   int GetRecordCount(Records which) const;
@@ -78,17 +88,13 @@ struct DtkXtNode {
   Dtk_EntityPtr entity;  // what it was made from; may be null
   DtkXtNode *partner = nullptr, *partnerOf = nullptr;
   std::unique_ptr<DtkXtNodeAttributes> attributes;  // may be null
-  std::unique_ptr<const XtGeometryValues> values;   // of geometry, in value mode
-  double tolerance = 0;                             // of an edge or a vertex, in millimetres
 
   XMT_NodeType type = kXmtNoNode;
   int ownRecordCount = 1;  // 0: not written
   int index = 0;           // its position in the model; once numbered, that of its first record
   int32_t sourceId = 0;    // that of the entity's attribute set, or one of the model's
   int32_t outputId = 0;
-  int32_t secondId = 0;         // of the second record of a region, a shell or an instance
-  uint32_t transformIndex = 0;  // of an instance, among those of the context
-  bool isKept = false;          // made from kept transmit data, and linked as it is to be written
+  bool isKept = false;  // made from kept transmit data, and linked as it is to be written
 
   // --- Each of these counts for the types that it names ---
   XtBodyType bodyType = XtBodyType::kSolid;
@@ -102,24 +108,48 @@ struct DtkXtNode {
   bool isPositive = true;                          // the sense of a face, a curve or a surface
   bool isInParameterSpace = false;                 // the B-curve and the trimmed curve of a fin
   bool isAtCurveEnd = false;                       // point whose entity is a curve; else its start
+  double tolerance = 0;                            // edge and vertex, in millimetres
 
  private:
-  static constexpr size_t kLinkedChains = 4;
-  using Links = std::array<DtkXtNode*, kLinkedChains>;
-  DtkXtNode* NearestLive(Links DtkXtNode::*links, XtChain kind) const;
   friend class DtkXtNodeList;
 
-  Links m_next{}, m_previous{};
-  std::array<DtkXtNode*, kLinkedChains + 1> m_owners{};
-  std::forward_list<DtkXtNodeList> m_lists;
-  std::vector<DtkXtNode*> m_users;
+  // Its place in the chain of one kind.
+  struct Links {
+    DtkXtNode *next = nullptr, *previous = nullptr, *owner = nullptr;
+  };
+  const Links& LinksOf(XtChain kind) const;
+  Links& EditLinks(XtChain kind);  // not of kFirstUser
+  DtkXtNode* NearestLive(DtkXtNode* Links::*direction, XtChain kind) const;
+
+  std::unique_ptr<Extras> m_extras;  // may be null
+  DtkXtNodeList m_list;              // the first that it got
+  DtkXtNode* m_firstUser = nullptr;
+  std::array<Links, 3> m_links;  // of the kinds before kOnGeometry
 };
+
+// What few nodes have.
+struct DtkXtNode::Extras {
+  std::unique_ptr<const XtGeometryValues> values;  // of geometry, in value mode
+  int32_t secondId = 0;         // of the second record of a region, a shell or an instance
+  uint32_t transformIndex = 0;  // of an instance, among those of the context
+
+  Links onGeometry;
+  std::vector<DtkXtNode*> users;
+  std::forward_list<DtkXtNodeList> lists;  // but for the first
+};
+
+inline const DtkXtNode::Links& DtkXtNode::LinksOf(XtChain kind) const {
+  static constexpr Links kNone;
+  if (kind < XtChain::kOnGeometry) return m_links[static_cast<size_t>(kind)];
+  return kind == XtChain::kOnGeometry && m_extras ? m_extras->onGeometry : kNone;
+}
 
 template <class Visit>
 void DtkXtNode::ForEachGeometricOwner(Visit visit) const {
   const bool isShareable = type > kXmtPoint && !isInParameterSpace;
   if (isShareable && partnerOf && partnerOf->type > kXmtPoint) visit(*partnerOf);
-  for (const DtkXtNode* user : m_users) {
+  if (!m_extras) return;
+  for (const DtkXtNode* user : m_extras->users) {
     // The trimmed curve of a fin stands for the SP-curve under it.
     const bool isWrapper = user->type == kXmtTrimmedCurve && user->partner && user->partner != this;
     if (!user->IsRemoved()) visit(isWrapper ? *user->partner : *user);

@@ -31,12 +31,11 @@ void DtkXtNodeList::Prepend(DtkXtNode* node) {
 void DtkXtNodeList::MoveAfter(DtkXtNode& reference, DtkXtNode& node) {
   if (!m_first) return Append(&node);
   if (!HasLinks() || &reference == &node || node.GetPrevious(m_kind) == &reference) return;
-  const auto kind = static_cast<size_t>(m_kind);
-  DtkXtNode *const before = node.m_previous[kind], *const after = node.m_next[kind];
+  const auto [after, before, owner] = node.LinksOf(m_kind);
   Link(before, after);
   if (m_first == &node) m_first = after;
   if (m_last == &node) m_last = before;
-  Link(&node, reference.m_next[kind]);
+  Link(&node, reference.LinksOf(m_kind).next);
   Link(&reference, &node);
   if (m_last == &reference) m_last = &node;
 }
@@ -50,7 +49,7 @@ DtkXtNode* DtkXtNodeList::First() const {
 DtkXtNode* DtkXtNodeList::After(const DtkXtNode& member) const {
   if (!HasLinks()) return nullptr;
   for (const DtkXtNode* at = &member; at != m_last;) {
-    DtkXtNode* const next = at->m_next[static_cast<size_t>(m_kind)];
+    DtkXtNode* const next = at->LinksOf(m_kind).next;
     if (!next || next == m_first) break;
     if (!next->IsRemoved()) return next;
     at = next;

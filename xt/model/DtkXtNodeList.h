@@ -38,15 +38,18 @@ enum class XtList : uint8_t {
   kSurfaces,
   kMeshSurfaces,
 };
+inline constexpr size_t kXtLists = 14;  // for tables by name
 
 // Removed nodes keep their place, but no query answers or counts them.
 class DtkXtNodeList {
  public:
+  DtkXtNodeList() = default;  // a place for one
   DtkXtNodeList(XtChain kind, XtList name, DtkXtNode& owner)
       : m_owner(&owner), m_kind(kind), m_name(name) {}
 
   XtList Name() const { return m_name; }
   DtkXtNode& Owner() const { return *m_owner; }
+  bool IsPlace() const { return m_owner == nullptr; }
 
   // The node, and the basis of a trimmed curve, get the list's owner. Null is ignored.
   void Append(DtkXtNode* node);
@@ -78,7 +81,7 @@ class DtkXtNodeList {
   void Adopt(DtkXtNode& node) const;
 
   DtkXtNode *m_first = nullptr, *m_last = nullptr;
-  DtkXtNode* m_owner;
-  XtChain m_kind;
-  XtList m_name;
+  DtkXtNode* m_owner = nullptr;
+  XtChain m_kind{};
+  XtList m_name{};
 };

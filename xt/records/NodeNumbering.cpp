@@ -46,10 +46,11 @@ class IdSet {
 
 class Ids {
  public:
-  explicit Ids(const DtkXtModel& model) : m_wanted(model.NodeCount()), m_taken(model.NodeCount()) {
-    for (const DtkXtNode* node : model.Nodes()) {
-      if (HasOwnId(node->type) && IsUsable(node->sourceId)) m_wanted.Add(node->sourceId);
-    }
+  explicit Ids(size_t nodeCount) : m_wanted(nodeCount), m_taken(nodeCount) {}
+
+  // Before any is given out.
+  void NoteWish(const DtkXtNode& node) {
+    if (HasOwnId(node.type) && IsUsable(node.sourceId)) m_wanted.Add(node.sourceId);
   }
 
   // The lowest one that no entity has.
@@ -72,7 +73,7 @@ class Ids {
 int32_t GiveIds(DtkXtNode& node, Ids& ids) {
   if (HasOwnId(node.type) && node.outputId == 0) node.outputId = ids.OwnOrFresh(node);
   int32_t lastFresh = 0;
-  if (HasSecondId(node)) lastFresh = node.secondId = ids.Fresh();
+  if (HasSecondId(node)) lastFresh = node.EditExtras().secondId = ids.Fresh();
   if (node.attributes && !node.IsRemoved()) {
     for (const XtAttribute kind : kXtAttributes) {
       if (!node.attributes->Has(kind)) continue;
@@ -83,30 +84,30 @@ int32_t GiveIds(DtkXtNode& node, Ids& ids) {
 }
 
 // Answers whether there is a body.
-bool GiveIds(const DtkXtModel& model) {
-  Ids ids(model);
+bool GiveIds(const DtkXtModel& model, Ids& ids) {
   for (DtkXtNode* node : model.Nodes()) {
     node->outputId = HasFirstRight(node->type) && node->sourceId > 0 ? ids.OwnOrFresh(*node) : 0;
   }
   int32_t highest = 0;
   DtkXtNode* body = nullptr;
+  std::vector<DtkXtNode*> assemblies;
   for (DtkXtNode* node : model.Nodes()) {
+    if (node->type == kXmtAssembly) assemblies.push_back(node);
     if (node->index == 0) continue;
     if (node->type == kXmtBody) body = node;
     highest = std::max(highest, GiveIds(*node, ids));
     if (body) body->outputId = highest;
   }
-  for (DtkXtNode* node : model.Nodes()) {
-    if (node->type == kXmtAssembly) node->outputId = highest;
-  }
+  for (DtkXtNode* assembly : assemblies) assembly->outputId = highest;
   return body != nullptr;
 }
 
 // The attributes of the root lie where its place among the nodes is.
-void GiveIndices(const DtkXtModel& model, const DtkXtNode* root) {
+void GiveIndices(const DtkXtModel& model, const DtkXtNode* root, Ids& ids) {
   using Records = DtkXtNode::Records;
   int next = root && root->GetRecordCount(Records::kWithOwners) > 0 ? 2 : 1;
   for (DtkXtNode* node : model.Nodes()) {
+    ids.NoteWish(*node);
     const int records = node->GetRecordCount(Records::kWithOwners);
     node->index = records == 0 ? 0 : node == root ? 1 : next;
     if (records == 0) continue;
@@ -118,6 +119,7 @@ void GiveIndices(const DtkXtModel& model, const DtkXtNode* root) {
 }  // namespace
 
 bool NumberNodes(const DtkXtModel& model, DtkXtNode* root) {
-  GiveIndices(model, root);
-  return GiveIds(model);
+  Ids ids(model.NodeCount());
+  GiveIndices(model, root, ids);
+  return GiveIds(model, ids);
 }

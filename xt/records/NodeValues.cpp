@@ -51,6 +51,6 @@ void KeepValues(const DtkParasolidWriteContext& context, DtkXtNode& node) {
   const bool hasValues =
       node.type != kXmtPolyline && node.type != kXmtMeshSurface && node.type != kXmtSpCurve;
   if (context.options.isValueMode && hasValues) {
-    node.values = std::make_unique<XtGeometryValues>(FindValues(context, node));
+    node.EditExtras().values = std::make_unique<XtGeometryValues>(FindValues(context, node));
   }
 }

@@ -12,5 +12,6 @@ XtGeometryValues FindValues(const DtkParasolidWriteContext& context, const DtkXt
 
 template <class Values>
 Values ValuesOf(const DtkParasolidWriteContext& context, const DtkXtNode& node) {
-  return node.values ? std::get<Values>(*node.values) : std::get<Values>(FindValues(context, node));
+  if (const auto& kept = node.GetExtras().values) return std::get<Values>(*kept);
+  return std::get<Values>(FindValues(context, node));
 }

@@ -86,16 +86,37 @@ struct Best {
   double measure = kUnbounded;
 };
 
-// What has to be added to the parameters. The derivatives are taken in lengths of the first.
-std::optional<Dtk_2ddir> StepTowardsCrossing(const Places& at, const Dtk_2ddir& gap, double still) {
-  const double speed = at.a.D1.Norm();
-  if (speed < still) return std::nullopt;
-  const Dtk_2ddir d1 = at.a.D1 / speed, d2 = at.b.D1 / speed;
-  const double mixed = -d1.DotProduct(d2);
-  const auto step = Dtk_2ddir::SolveLinear({d1.SquareNorm(), mixed}, {mixed, d2.SquareNorm()},
-                                           {gap.DotProduct(d1), -gap.DotProduct(d2)});
-  if (!step) return std::nullopt;
-  return Dtk_2ddir(step->x, step->y) / speed;
+// Derivatives by the lengths along the curves, so that "singular" doesn't depend on their speeds.
+struct Directions {
+  Directions(const Places& at)
+      : speeds(at.a.D1.Norm(), at.b.D1.Norm()),
+        u(at.a.D1 / speeds.x),
+        v(at.b.D1 / speeds.y),
+        du(at.a.D2 / (speeds.x * speeds.x)),
+        dv(at.b.D2 / (speeds.y * speeds.y)) {}
+
+  std::optional<Dtk_2ddir> StepFor(const std::optional<Dtk_2ddir::Solution>& lengths) const {
+    if (!lengths) return std::nullopt;
+    return Dtk_2ddir(lengths->x / speeds.x, lengths->y / speeds.y);
+  }
+
+  Dtk_2ddir speeds, u, v, du, dv;
+};
+
+// What has to be added to the parameters.
+std::optional<Dtk_2ddir> StepTowardsCrossing(const Places& at, const Dtk_2ddir& gap) {
+  const Directions along(at);
+  const double mixed = -along.u.DotProduct(along.v);
+  return along.StepFor(Dtk_2ddir::SolveLinear({1, mixed}, {mixed, 1},
+                                              {gap.DotProduct(along.u), -gap.DotProduct(along.v)}));
+}
+
+std::optional<Dtk_2ddir> StepTowardsParallels(const Places& at, const Dtk_2ddir& gap) {
+  const Directions along(at);
+  const auto& [speeds, u, v, du, dv] = along;
+  return along.StepFor(Dtk_2ddir::SolveLinear({u.DotProduct(v), du.CrossProduct(v)},
+                                              {-1, u.CrossProduct(dv)},
+                                              {gap.DotProduct(v), u.CrossProduct(v)}));
 }
 
 Best SearchCrossing(const CurvePair& pair, Dtk_2ddir t, double still) {
@@ -107,7 +128,7 @@ Best SearchCrossing(const CurvePair& pair, Dtk_2ddir t, double still) {
     const Dtk_2ddir gap = at.Gap(pair);
     best.Offer(at, gap.Norm());
     if (gap.Norm() <= still || (k > 0 && at.MovedSince(previous) < still)) break;
-    const auto step = StepTowardsCrossing(at, gap, still);
+    const auto step = StepTowardsCrossing(at, gap);
     if (!step) break;
     if (std::ranges::count(kDampedSteps, k) > 0) {
       t = (at.Params() + previousParams) / 2;
@@ -159,20 +180,19 @@ Approach CurvePair::NewtonTangent(double t1, double t2) const {
   Places at, previous;
   for (int k = 0; k < kMostSteps && at.Evaluate(*this, t, 2); ++k) {
     best.Offer(at, at.Sine());
-    if (at.Sine() <= kParallel || (k > 0 && at.MovedSince(previous) < still)) break;
-    previous = at;
     Dtk_2ddir gap = at.Gap(*this);
+    // On a flat curve, nearly parallel tangents are a long way from the parallel ones.
+    if (at.Sine() <= kParallel && gap.Norm() < tolerance) break;
+    if (k > 0 && at.MovedSince(previous) < still) break;
+    previous = at;
     if (gap.Norm() < kTolerance) {
       const Dtk_2ddir nudge = at.a.D1.Normal().Normalized();
       gap += nudge;
       previous.a.P += nudge;
     }
-    const auto& [a, b] = at;
-    const auto step = Dtk_2ddir::SolveLinear({a.D1.DotProduct(b.D1), a.D2.CrossProduct(b.D1)},
-                                             {-b.D1.SquareNorm(), a.D1.CrossProduct(b.D2)},
-                                             {gap.DotProduct(b.D1), a.D1.CrossProduct(b.D1)});
+    const auto step = StepTowardsParallels(at, gap);
     if (!step) break;
-    t = at.Params() + Dtk_2ddir(step->x, step->y);
+    t = at.Params() + *step;
   }
   return best.Measured(*this);
 }

@@ -9,8 +9,6 @@
 namespace cdtk::in_plane {
 namespace {
 
-using Polyline = SearchPolyline<Dtk_2dpnt>;
-
 // --- Two chords ---
 
 struct Chord {
@@ -86,6 +84,24 @@ CDtk2d_Box BoxOf(std::span<const Dtk_2dpnt> points) {
   return box;
 }
 
+struct Polyline : SearchPolyline<Dtk_2dpnt> {
+  Polyline(const CDtk2d_Curve& curve, const CDtk2d_Curve& other)
+      : SearchPolyline(curve, RangeToSearch(curve, other), SearchChordCount<CDtk2d_CNurbs>(curve)) {
+    for (size_t i = 0; i < ChordCount(); ++i) {
+      const Dtk_2dpnt middle = curve.PointAt(ParamAt(i, 0.5));
+      bulges.push_back(Distance(middle, middle.ProjectOnLine(ChordAt(i).Line())));
+    }
+  }
+
+  Chord ChordAt(size_t i) const { return {points[i], points[i + 1]}; }
+  bool IsBesideChord(size_t i, double t) const {
+    constexpr double kOverhang = 0.5;  // in steps
+    return std::abs(t - ParamAt(i, 0.5)) <= (0.5 + kOverhang) * step;
+  }
+
+  std::vector<double> bulges;  // how far the curve is from each chord at its middle
+};
+
 // A curve bulges out of the box of its samples.
 CDtk2d_Box BoxAround(const CDtk2d_Curve& curve, const Polyline& samples) {
   return curve.IsBounded() ? curve.ComputeBoundingBox() : BoxOf(samples.points);
@@ -94,9 +110,7 @@ CDtk2d_Box BoxAround(const CDtk2d_Curve& curve, const Polyline& samples) {
 class Search {
  public:
   explicit Search(const CurvePair& pair)
-      : m_pair(pair),
-        m_a(SampleCurve(pair.curve1, pair.curve2)),
-        m_b(SampleCurve(pair.curve2, pair.curve1)) {}
+      : m_pair(pair), m_a(pair.curve1, pair.curve2), m_b(pair.curve2, pair.curve1) {}
 
   Outcome Run() {
     if (!Meet(BoxAround(m_pair.curve1, m_a), BoxAround(m_pair.curve2, m_b))) return {};
@@ -108,19 +122,16 @@ class Search {
   }
 
  private:
-  static Polyline SampleCurve(const CDtk2d_Curve& curve, const CDtk2d_Curve& other) {
-    return {curve, RangeToSearch(curve, other), SearchChordCount<CDtk2d_CNurbs>(curve)};
-  }
-
-  bool Meet(const CDtk2d_Box& a, const CDtk2d_Box& b) const {
-    return a.IntersectsPeriodic(b, m_pair.Periods(), m_pair.tolerance);
+  bool Meet(const CDtk2d_Box& a, const CDtk2d_Box& b, double bulges = 0) const {
+    return a.IntersectsPeriodic(b, m_pair.Periods(), m_pair.tolerance + bulges);
   }
 
   // Along a periodic axis every chord may meet every other.
   std::vector<AxisBox> BoxesOfChords(const Polyline& polyline) const {
     std::vector<AxisBox> boxes;
     for (size_t i = 0; i < polyline.ChordCount(); ++i) {
-      AxisBox& box = boxes.emplace_back(polyline.BoxOfChord(i, m_pair.tolerance));
+      AxisBox& box =
+          boxes.emplace_back(polyline.BoxOfChord(i, m_pair.tolerance + polyline.bulges[i]));
       if (m_pair.Periods().x > 0) box.low[0] = box.high[0] = 0;
       if (m_pair.Periods().y > 0) box.low[1] = box.high[1] = 0;
     }
@@ -130,10 +141,40 @@ class Search {
   void AddCrossingsOfChords() {
     for (const auto [i, j] : BoxPairs(BoxesOfChords(m_a), BoxesOfChords(m_b))) {
       const auto a = std::span(m_a.points).subspan(i, 2), b = std::span(m_b.points).subspan(j, 2);
-      if (!Meet(BoxOf(a), BoxOf(b))) continue;
-      if (const auto shares = SegmentPair(m_pair, {a[0], a[1]}, {b[0], b[1]}))
+      if (!Meet(BoxOf(a), BoxOf(b), m_a.bulges[i] + m_b.bulges[j])) continue;
+      if (const auto shares = SegmentPair(m_pair, m_a.ChordAt(i), m_b.ChordAt(j)))
         m_outcome.hits.push_back({{}, m_a.ParamAt(i, shares->x), m_b.ParamAt(j, shares->y)});
+      if (MayHaveParallelTangents(i, j)) AddCrossingsOfBulges(i, j);
     }
+  }
+
+  bool MayHaveParallelTangents(size_t i, size_t j) const {
+    const Chord a = m_a.ChordAt(i), b = m_b.ChordAt(j);
+    return CrossNorm(a.Line().direction, b.Line().direction) <
+           8 * (m_a.bulges[i] / a.Length() + m_b.bulges[j] / b.Length());
+  }
+
+  // Between its samples a curve may touch the other one, or reach over it and back. Half way
+  // between such crossings the tangents are parallel.
+  void AddCrossingsOfBulges(size_t i, size_t j) {
+    const Approach middle = m_pair.NewtonTangent(m_a.ParamAt(i, 0.5), m_b.ParamAt(j, 0.5));
+    if (!m_a.IsBesideChord(i, middle.t1) || !m_b.IsBesideChord(j, middle.t2)) return;
+
+    const auto a = m_pair.curve1.NormalAt(middle.t1), b = m_pair.curve2.NormalAt(middle.t2);
+    const double speedA = a.normal.Norm(), speedB = b.normal.Norm();
+    const double sense = std::copysign(1.0, a.normal.DotProduct(b.normal));
+    const double bend = a.curvature - sense * b.curvature;
+    // Where the curves run alongside each other within the tolerance, their chords have said it
+    // all.
+    const double chord = m_a.ChordAt(i).Length();
+    if (!(std::abs(bend) * chord * chord / 8 > m_pair.tolerance)) return;
+
+    const Dtk_2ddir gap = (middle.P2 - middle.P1).PeriodicShortest(m_pair.Periods());
+    const double overlap = gap.DotProduct(a.normal) / speedA / bend;
+    if (overlap < 0 && middle.distance >= m_pair.tolerance) return;
+    const double reach = std::sqrt(2 * std::max(overlap, 0.0));
+    for (const double way : {-reach, reach})
+      m_outcome.hits.push_back({{}, middle.t1 + way / speedA, middle.t2 + sense * way / speedB});
   }
 
   void AddEnds() {

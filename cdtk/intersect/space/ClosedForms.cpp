@@ -38,6 +38,9 @@ Dtk_Plane PlaneOf(const CDtk3d_Conic& conic) {
 
 // --- In a common plane ---
 
+// Up to these a line or a conic runs along the plane of a circle or an ellipse, and lies in it.
+constexpr double kFlatSlope = 1e-5, kFlatHeight = 1e-4;
+
 // The curve in the X and Y of a frame, with its parameters.
 std::unique_ptr<CDtk2d_Curve> CarrierIn(const CDtk3d_Axis3& frame, const CDtk3d_Curve& curve) {
   const auto point = [&](const Dtk_pnt& p) -> Dtk_2dpnt { return InPlane(frame.ToLocal(p)); };
@@ -60,18 +63,20 @@ std::unique_ptr<CDtk2d_Curve> CarrierIn(const CDtk3d_Axis3& frame, const CDtk3d_
   return std::make_unique<CDtk2d_Parabola>(shape.a, origin, x, y);
 }
 
-// Found, with or without hits. A curve without length has none.
+// Found, with or without hits. A curve without length has none. Along large curves even a flat
+// slope may part them: then they only pass each other.
 Outcome IntersectInPlane(const CDtk3d_Axis3& frame, const CDtk3d_Curve& a, const CDtk3d_Curve& b,
-                         const Rules& rules) {
+                         const Rules& rules, double toleranceInPlane = kTolerance) {
   const auto flatA = CarrierIn(frame, a), flatB = CarrierIn(frame, b);
   if (!rules.unbounded) {
     if (std::min(a.Range().Length(), b.Range().Length()) < kTolerance) return Found({});
     flatA->SetRange(a.Start(), a.End());
     flatB->SetRange(b.Start(), b.End());
   }
-  const CDtkIntCv2d_CurveCurve common(*flatA, *flatB, rules.tolerance);
+  const CDtkIntCv2d_CurveCurve common(*flatA, *flatB, toleranceInPlane);
   std::vector<Hit> hits;
   for (const CDtkIntCv2d_Result& hit : common.Results()) {
+    if (Distance(a.PointAt(hit.t1), b.PointAt(hit.t2)) > rules.tolerance + kFlatHeight) continue;
     hits.push_back(
         {frame.FromLocal(InSpace(hit.point)), NextToRange(a, hit.t1), NextToRange(b, hit.t2)});
   }
@@ -127,19 +132,19 @@ Outcome ClosestApproach(Status status, const CDtk3d_Line& line, const CDtk3d_Cir
 }
 
 Outcome IntersectLineConic(const CDtk3d_Line& line, const CDtk3d_Conic& conic, const Rules& rules) {
-  // Up to these a line runs along the plane of a circle or an ellipse, and lies in it.
-  constexpr double kFlatSlope = 1e-5, kFlatHeight = 1e-4;
   const bool isRound = conic.Kind() == kCircle || conic.Kind() == kEllipse;
   const CDtk3d_Axis3& frame = conic.Position();
   if (std::abs(line.Direction().DotProduct(frame.Z)) >= (isRound ? kFlatSlope : kTolerance))
     return IntersectThroughPlane(line, conic, rules);
 
   const auto* circle = conic.As<CDtk3d_Circle>();
-  if (std::abs(frame.ToLocal(line.PointAt(0)).z) > (isRound ? kFlatHeight : kTolerance))
+  // Not where the line's parameters start, which may be far away.
+  const Dtk_pnt besideConic = line.PointAt(line.FootParameter(frame.origin));
+  if (std::abs(frame.ToLocal(besideConic).z) > (isRound ? kFlatHeight : kTolerance))
     return circle ? ClosestApproach(Status::kParallel, line, *circle, rules)
                   : Outcome{Status::kParallel};
-  if (!circle) return IntersectInPlane(frame, line, conic, rules);
-  const Outcome outcome = IntersectInPlane(frame, line, conic, {kTolerance, rules.unbounded});
+  if (!circle) return IntersectInPlane(frame, line, conic, rules, rules.tolerance);
+  const Outcome outcome = IntersectInPlane(frame, line, conic, rules);
   return outcome.hits.empty() ? ClosestApproach(Status::kNone, line, *circle, rules) : outcome;
 }
 
@@ -169,14 +174,20 @@ Outcome IntersectOnCommonLine(const CDtk3d_Conic& first, const CDtk3d_Conic& sec
 // The kind of `low` isn't the higher one, and it is a circle only when both are.
 Outcome IntersectConics(const CDtk3d_Conic& low, const CDtk3d_Conic& high, const Rules& rules) {
   const bool sameKind = low.Kind() == high.Kind();
-  if (CrossNorm(low.Position().Z, high.Position().Z) >= kTolerance) {
-    return sameKind ? IntersectOnCommonLine(low, high, rules)
-                    : Swapped(IntersectOnCommonLine(high, low, rules));
-  }
-  if (std::abs(high.Position().ToLocal(low.Position().origin).z) > kTolerance)
+  const double slope = CrossNorm(low.Position().Z, high.Position().Z);
+  const Dtk_dir apart = high.Position().ToLocal(low.Position().origin);
+  const bool isSloping = slope >= kTolerance;
+  if (!isSloping && std::abs(apart.z) > kTolerance + slope * apart.Norm())
     return {Status::kParallel};
-  const CDtk3d_Conic& reference = !sameKind && high.Kind() == kParabola ? low : high;
-  return IntersectInPlane(reference.Position(), low, high, {kTolerance, rules.unbounded});
+
+  // Frames that came with rounded numbers slope against each other in their common plane.
+  if (slope < kFlatSlope) {
+    const CDtk3d_Conic& reference = !sameKind && high.Kind() == kParabola ? low : high;
+    Outcome outcome = IntersectInPlane(reference.Position(), low, high, rules);
+    if (!isSloping || !outcome.hits.empty()) return outcome;
+  }
+  return sameKind ? IntersectOnCommonLine(low, high, rules)
+                  : Swapped(IntersectOnCommonLine(high, low, rules));
 }
 
 Outcome IntersectCircleConic(const CDtk3d_Circle& circle, const CDtk3d_Conic& conic,

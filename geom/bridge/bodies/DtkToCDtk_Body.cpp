@@ -18,6 +18,7 @@
 #include "geom/solid/IntersectingLoops.h"
 #include "geom/solid/LostFaces.h"
 #include "geom/solid/NurbsFaces.h"
+#include "geom/solid/OpenShells.h"
 #include "geom/solid/Purge.h"
 #include "geom/solid/Sewing.h"
 #include "geom/solid/SharedEdges.h"
@@ -30,6 +31,7 @@
 #include "sources/util/surfaces/Dtk_Surface.h"
 #include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Shell.h"
+#include "sources/util/topology/Dtk_Volume.h"
 #include "sources/util/topology/TopologyCopy.h"
 
 namespace {
@@ -104,6 +106,14 @@ int ReportFaces(const Dtk_Body& source, auto isLost) {
 bool IsWholeMesh(const Dtk_Face& face) {
   const Dtk_SurfacePtr surface = face.GetSurface(Dtk_Face::Bounds::kAsStored);
   return face.GetNumLoops() == 0 && surface && surface->GetType() == DTK_TYPE_MESH_SURFACE;
+}
+
+// A shell that is closed, or has closed ones inside.
+bool BoundsVolume(const Dtk_Shell& shell) {
+  const Dtk_VolumePtr volume = shell.GetVolume().value;
+  for (size_t i = 0; volume && i < volume->GetNumShells(); ++i)
+    if (const auto other = volume->GetShell(i); other && other.value->IsClosed()) return true;
+  return shell.IsClosed();
 }
 
 // --- The passes ---
@@ -223,14 +233,22 @@ class BodyRepairer {
   }
 
   void NoteOpenedShells(const CDtkTopo_Solid& solid) {
+    std::vector<Dtk_ShellPtr> opened;
+    bool enclosesSomething = false;
     for (const CDtkTopo_Shell& shell : solid.Shells()) {
+      if (shell.IsClosed()) {
+        enclosesSomething = true;
+        continue;
+      }
       const CDtkTopo_Face* const first = shell.Faces().First();
       const auto face = first ? FindEntity<Dtk_Face>(m_source, first->sourceEntityId) : nullptr;
       const Dtk_ShellPtr source = face ? face->GetShell(0).value : nullptr;
-      if (source && source->IsClosed() && !shell.IsClosed() &&
-          !std::ranges::count(m_openedShells, source))
-        m_openedShells.push_back(source);
+      if (source && BoundsVolume(*source) && !std::ranges::count(opened, source))
+        opened.push_back(source);
     }
+    if (opened.empty()) return;
+    const bool isTorn = enclosesSomething || HasFreeEdgeInFace(solid);
+    for (const Dtk_ShellPtr& shell : opened) m_openedShells.push_back({shell, isTorn});
   }
 
   void TakeMeshesAlong() {
@@ -275,7 +293,7 @@ class BodyRepairer {
   std::optional<Normalisation> m_size;
   Dtk_BodyPtr m_result;
   ArrivedFaces m_arrived;
-  std::vector<Dtk_ShellPtr> m_openedShells;
+  std::vector<OpenedShell> m_openedShells;
 };
 
 }  // namespace

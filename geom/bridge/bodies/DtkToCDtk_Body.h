@@ -14,11 +14,18 @@ struct BodyRepair {
   int steps = 3;  // of sewing
 };
 
+// A shell of the source that bounds a volume, but a piece of it has free edges now.
+struct OpenedShell {
+  Dtk_ShellPtr shell;
+  // More than faces is missing: the rest still encloses something, or ends inside a face of its
+  // own.
+  bool isTorn = false;
+};
+
 struct RepairedBody {
   Dtk_BodyPtr body;   // null when nothing is left, unless the options have kUVCurveMode
   int lostFaces = 0;  // of the source, also in part; each has status 214, and a line in the log
-  // Of the source: they are marked as closed, but a piece of them has free edges now.
-  std::vector<Dtk_ShellPtr> openedShells{};
+  std::vector<OpenedShell> openedShells{};
 };
 
 // The source keeps its geometry; the new body shares its attribute set, and has its wires, too. One

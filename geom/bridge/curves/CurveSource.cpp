@@ -41,9 +41,15 @@ std::optional<NurbsSource> ReadNurbs(const Dtk_NurbsCurve& curve) {
                           trim.range.end > DomainEnd(copy->Spline()) + kNoTrim;
   if (!passesSeam)
     return NurbsSource{CDtk_TablesOf(copy->Spline()), trim, backwards != trim.backwards};
-  const Dtk_NurbsCurvePtr cut = copy->ToNurbs();
+  std::optional<NurbsSource> cut = CutNurbs(*copy);
+  if (cut) cut->backwards = backwards;
+  return cut;
+}
+
+std::optional<NurbsSource> CutNurbs(const Dtk_NurbsCurve& curve) {
+  const Dtk_NurbsCurvePtr cut = curve.ToNurbs();
   if (!cut) return std::nullopt;
-  return NurbsSource{CDtk_TablesOf(cut->Spline()), {}, backwards};
+  return NurbsSource{CDtk_TablesOf(cut->Spline()), {}, false};
 }
 
 }  // namespace bridge

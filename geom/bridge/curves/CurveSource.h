@@ -41,6 +41,8 @@ struct NurbsSource {
   bool backwards = false;
 };
 std::optional<NurbsSource> ReadNurbs(const Dtk_NurbsCurve& curve);
+// The trimmed part alone, along the trim.
+std::optional<NurbsSource> CutNurbs(const Dtk_NurbsCurve& curve);
 
 template <class Curve>
 std::unique_ptr<Curve> Directed(std::unique_ptr<Curve> curve, bool backwards) {

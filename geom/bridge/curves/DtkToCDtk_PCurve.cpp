@@ -49,30 +49,19 @@ std::unique_ptr<CDtk2d_Curve> NurbsOf(const Dtk_Ellipse& ellipse, const RisingTr
   return result;
 }
 
-// The parameter of a trim's point, which a repair may have changed.
-double ParamOfTrim(const CDtk2d_CNurbs& curve, const Dtk_2dpnt& point, double t) {
-  const Dtk_Range whole = curve.Range();
-  const double miss = Distance(curve.PointAt(t), point);
-  if (miss < kTolerance || t <= whole.start || t >= whole.end) return t;
-  CDtk2d_Foot foot = curve.ProjectPoint(point, t);
-  if (Distance(foot.P, point) >= kTolerance) {  // the search may have stopped at a corner
-    const CDtk2d_Foot anywhere = curve.ProjectPoint(point, std::nullopt);
-    if (Distance(anywhere.P, point) < kTolerance) foot = anywhere;
-  }
-  const bool isBetter = Distance(foot.P, point) < miss - kTolerance;
-  return isBetter ? std::clamp(foot.t, whole.start, whole.end) : t;
+std::unique_ptr<CDtk2d_CNurbs> Repaired(CDtk_NurbsTables source, double& paramScale) {
+  auto repaired = CDtk_RepairPCurve(std::move(source));
+  if (!repaired) return nullptr;
+  paramScale = repaired->paramScale;
+  const CDtk_NurbsTables& tables = repaired->tables;
+  return CDtk2d_CNurbs::Make({tables.order, InPlane(tables.poles), tables.weights, tables.knots});
 }
 
-// False when the trim leaves a single point, which the curve would take for all of it.
-bool ApplyTrim(CDtk2d_CNurbs& curve, const RisingTrim& trim, double paramScale) {
+// A trim that leaves a single point would be taken for all of the curve.
+bool LeavesNothing(const CDtk2d_CNurbs& curve, const Dtk_Range& trim) {
   constexpr double kShortestLoop = 0.01;  // of the range
-  const double start = ParamOfTrim(curve, InPlane(trim.first), paramScale * trim.range.start);
-  const double end = ParamOfTrim(curve, InPlane(trim.last), paramScale * trim.range.end);
-  if (Distance(curve.PointAt(start), curve.PointAt(end)) < kTolerance &&
-      std::abs(end - start) < kShortestLoop * curve.Range().Length())
-    return false;
-  curve.SetRange(start, end);
-  return true;
+  return Distance(curve.PointAt(trim.start), curve.PointAt(trim.end)) < kTolerance &&
+         std::abs(trim.Length()) < kShortestLoop * curve.Range().Length();
 }
 
 }  // namespace
@@ -114,13 +103,21 @@ std::unique_ptr<CDtk2d_Curve> DtkToCDtk_Conic2d(const Dtk_Ellipse& ellipse) {
 }
 
 std::unique_ptr<CDtk2d_CNurbs> DtkToCDtk_NurbsCurve2d(const Dtk_NurbsCurve& curve) {
-  std::optional<NurbsSource> source = ReadNurbs(curve);
-  auto repaired = source ? CDtk_RepairPCurve(std::move(source->tables)) : std::nullopt;
-  if (!repaired) return nullptr;
-  const CDtk_NurbsTables& tables = repaired->tables;
-  auto result =
-      CDtk2d_CNurbs::Make({tables.order, InPlane(tables.poles), tables.weights, tables.knots});
-  if (result && source->trim && !ApplyTrim(*result, *source->trim, repaired->paramScale))
-    return nullptr;
+  const std::optional<NurbsSource> source = ReadNurbs(curve);
+  if (!source) return nullptr;
+  double paramScale = 1;
+  auto result = Repaired(source->tables, paramScale);
+  if (result && source->trim) {
+    const RisingTrim& trim = *source->trim;
+    const Dtk_Range range{paramScale * trim.range.start, paramScale * trim.range.end};
+    if (LeavesNothing(*result, range)) return nullptr;
+    // Where a repair has moved the points along the curve, the part is cut out before it.
+    if (Distance(result->PointAt(range.start), InPlane(trim.first)) >= kTolerance ||
+        Distance(result->PointAt(range.end), InPlane(trim.last)) >= kTolerance) {
+      const std::optional<NurbsSource> part = CutNurbs(curve);
+      return part ? Repaired(part->tables, paramScale) : nullptr;
+    }
+    result->SetRange(range.start, range.end);
+  }
   return Directed(std::move(result), source->backwards);
 }

@@ -8,6 +8,9 @@
 #include "geom/bridge/curves/DtkToCDtk_Curve.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/surfaces/Dtk_Surface.h"
+#include "sources/util/topology/Dtk_Coedge.h"
+#include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Vertex.h"
 #include "sources/util/topology/FaceTools.h"
 
@@ -26,6 +29,63 @@ struct Ends {
 };
 
 // --- Vertices ---
+
+// Where an edge's curve ends on the side of one vertex: not at the other one. None for a curve that
+// doesn't end by itself.
+std::optional<Dtk_pnt> OwnEnd(const Dtk_Edge& edge, const Dtk_Curve& curve, Dtk_ID vertex) {
+  const bool isStart = edge.GetStartVertexId() == vertex;
+  const Dtk_VertexPtr other = (isStart ? edge.GetEndVertex() : edge.GetStartVertex()).value;
+  const bool endsByItself = !curve.IsClosedWithTolerance(kTolerance) &&
+                            (curve.IsTrimmed() || (!curve.IsClosed() && curve.GetDomain()));
+  if (!endsByItself || !other || !other->GetPoint() || other->GetID() == vertex)
+    return std::nullopt;
+  const Dtk_pnt start = curve.StartPoint(), end = curve.EndPoint();
+  const Dtk_pnt there = other->GetPoint()->GetPoint();
+  return Distance(start, there) < Distance(end, there) ? end : start;
+}
+
+// What the edges of a vertex say about its place. One that comes to the vertex as it is given, or
+// that disagrees with the others, settles it: the vertex stays.
+class MeetingPlace {
+ public:
+  MeetingPlace(const Dtk_pnt& given, double tolerance) : m_given(given), m_tolerance(tolerance) {}
+
+  void Add(const Dtk_pnt& place) {
+    constexpr double kOnePlace = 0.001;
+    m_stays |= Distance(place, m_given) <= m_tolerance ||
+               (m_place && Distance(*m_place, place) > kOnePlace);
+    if (!m_place) m_place = place;
+  }
+  bool Stays() const { return m_stays; }
+  Dtk_pnt Get() const { return m_stays ? m_given : m_place.value_or(m_given); }
+
+ private:
+  Dtk_pnt m_given;
+  double m_tolerance;
+  std::optional<Dtk_pnt> m_place;
+  bool m_stays = false;
+};
+
+// Where several edges end, or where a closed one passes, though the vertex lies elsewhere.
+Dtk_pnt PlaceOf(const Dtk_Vertex& vertex, const Dtk_pnt& given) {
+  constexpr double kAtVertex = 0.01;
+  MeetingPlace place(given, std::max(kAtVertex, vertex.GetTolerance().value));
+  size_t ending = 0;
+  std::vector<Dtk_CurvePtr> passing;
+  for (size_t i = 0; i < vertex.GetNumEdges() && !place.Stays(); ++i) {
+    const Dtk_EdgePtr edge = vertex.GetEdge(i).value;
+    const Dtk_CurvePtr curve = edge ? edge->GetCurve(Dtk_Edge::Trim::kAsStored) : nullptr;
+    if (!curve) continue;
+    if (const std::optional<Dtk_pnt> end = OwnEnd(*edge, *curve, vertex.GetID()))
+      place.Add(*end), ++ending;
+    else
+      passing.push_back(curve);
+  }
+  if (ending < 2 && passing.empty()) return given;
+  for (const Dtk_CurvePtr& curve : passing)
+    place.Add(curve->EvaluatePoint(curve->GetParameterOfPoint(place.Get()).value).value);
+  return place.Get();
+}
 
 CDtkTopo_Vertex* SharedVertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& vertex,
                               ShapeTable& shapes) {
@@ -178,18 +238,44 @@ Dtk_CurvePtr TrimmedBetween(const Dtk_CurvePtr& source, const Ends& vertices) {
   return curve;
 }
 
-// A trim that ends far from the vertices is left over from another use of the curve.
-CurvePtr WithVertexTrim(CurvePtr curve, const Dtk_CurvePtr& source, const CDtkTopo_Vertex& start,
+// Where a face has the middle of the edge, by its curve in (u, v).
+std::optional<Dtk_pnt> MiddleInFaces(const Dtk_Edge& edge) {
+  for (size_t i = 0; i < edge.GetNumCoedges(); ++i) {
+    const Dtk_CoedgePtr coedge = edge.GetCoedge(i).value;
+    const Dtk_FacePtr face = coedge && coedge->GetUVCurve() ? coedge->GetFace().value : nullptr;
+    const Dtk_SurfacePtr surface = face ? face->GetSurface(Dtk_Face::Bounds::kAsStored) : nullptr;
+    if (!surface) continue;
+    const Dtk_Curve& inUV = *coedge->GetUVCurve();
+    const Dtk_pnt uv = inUV.EvaluatePoint((inUV.GetParamMin() + inUV.GetParamMax()) / 2).value;
+    if (const Dtk_Result<Dtk_pnt> point = surface->EvaluatePoint(uv.x, uv.y)) return *point;
+  }
+  return std::nullopt;
+}
+
+// A trim that ends far from the vertices is left over from another use of the curve. But one that
+// only runs from the end vertex to the start may be right, and the vertices exchanged: the faces
+// know which way round a closed curve the edge takes.
+CurvePtr WithVertexTrim(CurvePtr curve, const Dtk_Edge& edge, const CDtkTopo_Vertex& start,
                         const CDtkTopo_Vertex& end) {
   constexpr double kAtVertex = 0.01;
   const auto misses = [&](const CDtkTopo_Vertex& vertex, const Dtk_pnt& point) {
     return Distance(vertex.Point(), point) > std::max(kAtVertex, vertex.tolerance);
   };
-  if (!misses(start, curve->StartPoint()) && !misses(end, curve->EndPoint())) return curve;
+  const auto fits = [&](const CDtk3d_Curve& trimmed) {
+    return !misses(start, trimmed.StartPoint()) && !misses(end, trimmed.EndPoint());
+  };
+  if (fits(*curve)) return curve;
+  const Dtk_CurvePtr source = edge.GetCurve(Dtk_Edge::Trim::kAsStored);
   CurvePtr trimmed = DtkToCDtk_Curve(TrimmedBetween(source, {start.Point(), end.Point()}));
-  const bool isBetter =
-      trimmed && !misses(start, trimmed->StartPoint()) && !misses(end, trimmed->EndPoint());
-  return isBetter ? std::move(trimmed) : std::move(curve);
+  if (!trimmed || !fits(*trimmed)) return curve;
+
+  const std::optional<Dtk_pnt> inFaces = MiddleInFaces(edge);
+  const auto distanceTo = [&](const CDtk3d_Curve& way) {
+    return Distance(*inFaces, way.PointAt((way.Start() + way.End()) / 2));
+  };
+  if (!inFaces || distanceTo(*trimmed) <= distanceTo(*curve)) return trimmed;
+  curve->Reverse();
+  return fits(*curve) ? std::move(curve) : std::move(trimmed);
 }
 
 // A trimmed curve that is nothing beside the gap between its vertices, and starts or ends in one of
@@ -210,7 +296,7 @@ CDtkTopo_Vertex* DtkToCDtk_Vertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& ve
                                   ShapeTable& shapes) {
   if (!vertex) return nullptr;
   const Dtk_PointPtr point = vertex->GetPoint();
-  CDtkTopo_Vertex& made = solid.MakeVertex(point ? point->GetPoint() : Dtk_pnt());
+  CDtkTopo_Vertex& made = solid.MakeVertex(point ? PlaceOf(*vertex, point->GetPoint()) : Dtk_pnt());
   made.Set(VertexFlag::kAwaitsCurve, !point);
   made.sourceEntityId = static_cast<int32_t>(vertex->GetID());
   if (const Dtk_Result<double> tolerance = vertex->GetTolerance()) made.tolerance = *tolerance;
@@ -237,7 +323,7 @@ CDtkTopo_Edge* DtkToCDtk_Edge(CDtkTopo_Solid& solid, const Dtk_EdgePtr& edge, Sh
   CDtkTopo_Vertex* end = &PlacedVertex(solid, last, curve.get(), EdgeEnd::kEnd);
 
   if (curve && !Dtk_EdgeTouchesMeshFace(edge)) {
-    curve = source->IsTrimmed() ? WithVertexTrim(std::move(curve), source, *start, *end)
+    curve = source->IsTrimmed() ? WithVertexTrim(std::move(curve), *edge, *start, *end)
                                 : FitToVertices(std::move(curve), isEndless, *start, *end);
     if (source->IsTrimmed() && sense == CurveSense::kVerify &&
         IsStump(*curve, {start->Point(), end->Point()}))

@@ -12,6 +12,12 @@
 using cdtk::Distance;
 using cdtk::kTolerance;
 
+namespace {
+
+constexpr double kFarOff = 0.01;  // a pcurve from its curve in space
+
+}  // namespace
+
 bool ConvertLoopToWire(FaceConversion& conversion, const Dtk_LoopPtr& loop) {
   return LoopToWire(conversion, loop).Convert();
 }
@@ -86,7 +92,7 @@ void LoopToWire::ConvertMeshCoedge(const Dtk_OrientedCoedge& coedge) {
 
 // The first way gives up where a piece bends back, however far the curve then strays.
 LoopToWire::PCurve LoopToWire::Project(const CDtk3d_Curve& curve) {
-  constexpr double kLargestMiss = 0.001, kFarOff = 0.01, kFarther = 5;
+  constexpr double kLargestMiss = 0.001, kFarther = 5;
   constexpr int kSamples = 20;
   const ProjectionSurface& target = m_loop.conversion.Projection();
   const bool keepsInside =
@@ -109,7 +115,8 @@ LoopToWire::PCurve LoopToWire::Project(const CDtk3d_Curve& curve) {
   return pcurve;
 }
 
-// No projection can come nearer.
+// No projection can come nearer. A search that starts on a stray pcurve may find another turn of a
+// spiral.
 double LoopToWire::GapToSurface(const CDtk3d_Curve& curve, const CDtk2d_Curve& pcurve,
                                 int samples) const {
   double largest = 0;
@@ -117,8 +124,12 @@ double LoopToWire::GapToSurface(const CDtk3d_Curve& curve, const CDtk2d_Curve& p
     const double share = 1.0 * i / samples;
     const Dtk_2dpnt start = pcurve.PointAt(std::lerp(pcurve.Start(), pcurve.End(), share));
     const Dtk_pnt point = curve.PointAt(std::lerp(curve.Start(), curve.End(), share));
-    const auto foot = Surface().ProjectPoint(point, start, kTolerance);
-    if (foot) largest = std::max(largest, cdtk::Distance(foot->P, point));
+    const auto gapFrom = [&](std::optional<Dtk_2dpnt> seed) {
+      const auto foot = Surface().ProjectPoint(point, seed, kTolerance);
+      return foot ? cdtk::Distance(foot->P, point) : 0;
+    };
+    const double gap = gapFrom(start);
+    largest = std::max(largest, gap > kFarOff ? std::min(gap, gapFrom(std::nullopt)) : gap);
   }
   return largest;
 }

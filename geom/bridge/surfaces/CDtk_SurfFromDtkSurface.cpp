@@ -16,6 +16,7 @@
 #include "geom/bridge/surfaces/CDtk_SurfFromDtkStandardRevolution.h"
 #include "geom/bridge/surfaces/ConvertedProfile.h"
 #include "sources/util/BaseTypes/text/Messages.h"
+#include "sources/util/GeometryCopy.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_ConicalSurface.h"
 #include "sources/util/surfaces/Dtk_CylindricalSurface.h"
@@ -52,6 +53,8 @@ SurfPtr CDtk_SRevolFromDtkSurface(const Dtk_RevolutionSurface& source) {
   if (!profile.curve) return nullptr;
   auto surface = std::make_unique<CDtk3d_SRevol>(
       *profile.curve, CDtk3d_Axis1(source.GetAxisOrigin(), source.GetAxisDirection()));
+  if (profile.curve->IsPeriodic() && !surface->Range(kV).HasPointBoundary())
+    surface->SetPeriodic(kV, profile.curve->Period());
   surface->SetParamTransform(MappingOfTurn(source, profile.change));
   return surface;
 }
@@ -112,8 +115,17 @@ bool IsFarOut(const CDtk3d_Curve& curve) {
   return line && !line->Origin().IsEqual({}, kFarOut);
 }
 
-SurfPtr CDtk_SExtrudFromDtkSurface(const Dtk_LinearExtrusionSurface& source, bool respace) {
+// A parabola or hyperbola without ends converts as far as the surface's domain needs it.
+ConvertedProfile ProfileOf(const Dtk_LinearExtrusionSurface& source) {
   ConvertedProfile profile = ConvertedProfile::Of(source.GetCurve());
+  if (profile.curve || !source.HasDomain()) return profile;
+  const Dtk_CurvePtr part = Dtk_CloneCurve(source.GetCurve());
+  part->TrimByParameters(source.GetDomain().uMin, source.GetDomain().uMax);
+  return ConvertedProfile::Of(part);
+}
+
+SurfPtr CDtk_SExtrudFromDtkSurface(const Dtk_LinearExtrusionSurface& source, bool respace) {
+  ConvertedProfile profile = ProfileOf(source);
   if (!profile.curve || IsFarOut(*profile.curve)) return nullptr;
   WidenToKnotSpans(profile, source.GetCurve());
   if (!CDtk_IsCurveBounded(*profile.curve) && source.HasDomain()) {

@@ -39,7 +39,7 @@ list_of<composite_curve_segment> WaitingSegments(size_t count) {
 constexpr int kInnerBoundary = -1;
 
 bool SuitsPcurve(int kind) {
-  return is_among(kind, {code::line, code::polyline, code::circle, code::ellipse, code::parabola,
+  return is_among(kind, {code::line, code::circle, code::ellipse, code::parabola,
                          code::quasi_uniform_curve, code::b_spline_curve_with_knots,
                          code::rational_b_spline_curve_with_knots, code::trimmed_curve});
 }

@@ -24,8 +24,8 @@ void init_pcurve_segments(size_t count, outer_boundary_curve& boundary);
 struct segment_place {
   size_t boundary = 0, segment = 0;
 };
-// For such a segment, and a line, polyline, conic other than a hyperbola, trimmed curve, or
-// B-spline that is quasi-uniform or has knots. The curve is shared.
+// For such a segment, and a line, conic other than a hyperbola, trimmed curve, or B-spline that is
+// quasi-uniform or has knots. The curve is shared.
 bool set_segment_pcurve(curve_bounded_surface& surface, const segment_place& place,
                         std::shared_ptr<record> curve);
 inline bool set_boundary_segment_curve(curve_bounded_surface& surface, const segment_place& place,

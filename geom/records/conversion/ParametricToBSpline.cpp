@@ -108,14 +108,16 @@ std::shared_ptr<trimmed_curve> parametric_curve_to_trimmed_curve(const parametri
                                                                  segment_parameters parameters) {
   const nurbs_curve_ptr form = parametric_curve_on_own_knots(curve, parameters);
   if (!form) return nullptr;
+  Dtk_Range range{curve.t_start, curve.t_end};
+  if (range.Length() == 0) range = {form->knots.front(), form->knots.back()};  // it was never set
   const b_spline_evaluator at(*form);
-  const auto start = at(curve.t_start), end = at(curve.t_end);
+  const auto start = at(range.start), end = at(range.end);
   if (!start || !end) return nullptr;
   if (start->point == end->point) form->closed_curve = 1;
   auto made = with_header(std::make_shared<trimmed_curve>(), curve.header);
   made->basis_curve = holding<curve_entity>(form);
-  made->trim_1.slots = {curve.t_start, start->point};
-  made->trim_2.slots = {curve.t_end, end->point};
+  made->trim_1.slots = {range.start, start->point};
+  made->trim_2.slots = {range.end, end->point};
   return made;
 }
 

@@ -116,8 +116,9 @@ fitted_curve trimmed_curve_to_b_spline_tol(const trimmed_curve& curve, const fit
 
 nurbs_curve_ptr placed_like(const curve_replica& replica, nurbs_curve_ptr form) {
   const auto op = replica.transformation ? as_operator_3d(*replica.transformation) : std::nullopt;
-  if (form && op) transform_rational_b_spline_curve_with_knots(*op, *form);
-  return form;
+  if (!form || !op) return form;
+  transform_rational_b_spline_curve_with_knots(*op, *form);
+  return to_spline(*form) ? form : nullptr;
 }
 
 }  // namespace records

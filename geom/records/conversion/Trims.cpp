@@ -1,5 +1,6 @@
 #include "geom/records/conversion/Trims.h"
 
+#include <limits>
 #include <numbers>
 
 #include "geom/records/curves/PointParameter.h"
@@ -10,7 +11,8 @@ namespace {
 constexpr double kTurn = 2 * std::numbers::pi;
 constexpr double kSameParameter = 1e-8;
 
-// `locate` gives the parameter of a point. A trim with the marker as its parameter is missing.
+// `locate` gives the parameter of a point. A trim with the marker as its parameter is missing; one
+// with a point that has no parameter isn't, and spoils the range.
 template <class Locate>
 std::optional<double> Read(const trimming_select& trim, trim_reading reading, Locate locate) {
   const std::optional<double> given = trim.parameter();
@@ -20,8 +22,7 @@ std::optional<double> Read(const trimming_select& trim, trim_reading reading, Lo
   const std::optional<Dtk_pnt> p = trim.point();
   if (!p) return std::nullopt;
   const Dtk_Result<double> t = locate(*p);
-  if (!t) return std::nullopt;
-  return unmarked(*t);
+  return t ? unmarked(*t) : std::numeric_limits<double>::quiet_NaN();
 }
 
 template <class Conic, class Locate>

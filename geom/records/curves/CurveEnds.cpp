@@ -104,12 +104,20 @@ Dtk_Result<Dtk_pnt> EndOf(const select* curve, End end) {
   return {value.status, value.value.point};
 }
 
+Dtk_Result<Dtk_pnt> FiniteEndOf(const curve_entity& curve, End end) {
+  const Dtk_Result<Dtk_pnt> p = EndOf(&curve, end);
+  if (p && !is_finite(*p)) return {kNotEvaluated};
+  return p;
+}
+
 }  // namespace
 
 Dtk_Result<Dtk_pnt> curve_start_point(const curve_entity& curve) {
-  return EndOf(&curve, End::kStart);
+  return FiniteEndOf(curve, End::kStart);
 }
 
-Dtk_Result<Dtk_pnt> curve_end_point(const curve_entity& curve) { return EndOf(&curve, End::kEnd); }
+Dtk_Result<Dtk_pnt> curve_end_point(const curve_entity& curve) {
+  return FiniteEndOf(curve, End::kEnd);
+}
 
 }  // namespace records

@@ -89,9 +89,10 @@ Dtk_pnt OnLine(const line& curve, double t) {
 
 Dtk_Result<Dtk_pnt> OnSegments(const std::vector<parametric_segment>& segments, double t) {
   if (segments.empty()) return {dtkTypeNotSupported};
-  const auto found =
-      std::ranges::find_if(segments, [t](const auto& s) { return s.t_start <= t && t <= s.t_end; });
-  return Checked(segment_point(found == segments.end() ? segments.front() : *found, t));
+  const auto distance = [t](const parametric_segment& s) {
+    return std::max({s.t_start - t, t - s.t_end, 0.0});
+  };
+  return Checked(segment_point(*std::ranges::min_element(segments, {}, distance), t));
 }
 
 // Functions of any kind

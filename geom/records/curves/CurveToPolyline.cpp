@@ -48,6 +48,22 @@ struct StepTest {
   }
 };
 
+struct Step {
+  double start, end;
+  Dtk_pnt from, to;
+};
+
+// Both halves are tested too, since the middle of an S lies on its chord.
+bool IsStraight(const curve_function& at, const Step& step, const Dtk_pnt& middle,
+                const StepTest& test) {
+  const auto isHalfStraight = [&](double part, const Dtk_pnt& from, const Dtk_pnt& to) {
+    const Dtk_Result<Dtk_pnt> between = at(std::lerp(step.start, step.end, part));
+    return between && test.Passes(from, *between, to);
+  };
+  return test.Passes(step.from, middle, step.to) && isHalfStraight(0.25, step.from, middle) &&
+         isHalfStraight(0.75, middle, step.to);
+}
+
 Dtk_Result<curve_samples> Refined(const curve_function& at, const Dtk_Range& range,
                                   const StepTest& test) {
   constexpr double kShortestStep = 0.001;  // of the range
@@ -67,7 +83,9 @@ Dtk_Result<curve_samples> Refined(const curve_function& at, const Dtk_Range& ran
       const double t = (done.parameters.back() + ahead.back()) / 2;
       const Dtk_Result<Dtk_pnt> middle = at(t);
       if (!middle) return {middle.status};
-      if (!test.Passes(done.chain.points.back(), *middle, pointsAhead->back())) {
+      const Step step{done.parameters.back(), ahead.back(), done.chain.points.back(),
+                      pointsAhead->back()};
+      if (!IsStraight(at, step, *middle, test)) {
         ahead.push_back(t);
         pointsAhead.value.push_back(*middle);
         continue;

@@ -7,8 +7,9 @@
 
 namespace records {
 
-// How a step is tested, by the curve's point in its middle. With this mode that point is within the
-// tolerance of the chord's middle; with any other, 1 - |cos| of the bend there is below it.
+// How a step and each half of it are tested, by the curve's point in the middle. With this mode
+// that point is within the tolerance of the chord's middle; with any other, 1 - |cos| of the bend
+// there is below it.
 inline constexpr int kByChordDeviation = 1;
 
 // Whole curves, with the select's header. Lines and polylines keep their points. The segments of a

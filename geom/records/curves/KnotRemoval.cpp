@@ -18,6 +18,9 @@ constexpr double kFoundAgainApart = 1e-4;
 
 using Numbers = std::span<const double>;
 
+// Distances count in it, so that a factor common to all weights changes nothing.
+double WeightOf(Numbers point) { return point.size() == 4 ? point[3] : 1; }
+
 // Curves
 
 std::optional<double> KnotNear(const BSpline& curve, double u) {
@@ -31,7 +34,8 @@ int RemoveWithinFixedLimits(BSpline& curve, double knot, int count) {
   return RemoveKnot(curve, knot, count, [&](Numbers before, Numbers after) {
     double square = 0;
     for (size_t k = 0; k < before.size(); ++k) square += std::pow(after[k] - before[k], 2);
-    return std::sqrt(square) < (missingCopies++ % 2 == 0 ? kFoundAgainApart : kTwiceFoundApart);
+    return std::sqrt(square) <
+           WeightOf(before) * (missingCopies++ % 2 == 0 ? kFoundAgainApart : kTwiceFoundApart);
   });
 }
 
@@ -133,10 +137,11 @@ bool RemoveShortLastSpan(rational_b_spline_curve_with_knots& curve, double toler
 
 int remove_b_spline_knot(rational_b_spline_curve_with_knots& curve, double u, int count,
                          double tolerance) {
-  const auto isNear = [tolerance](double a, double b) { return std::abs(a - b) <= tolerance; };
   return RemoveFromRecord(curve, u, [&](BSpline& spline, double knot) {
     return RemoveKnot(spline, knot, count, [&](Numbers before, Numbers after) {
-      return std::ranges::equal(before, after, isNear);
+      return std::ranges::equal(before, after, [&](double a, double b) {
+        return std::abs(a - b) <= WeightOf(before) * tolerance;
+      });
     });
   });
 }

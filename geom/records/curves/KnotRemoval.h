@@ -10,7 +10,8 @@
 namespace records {
 
 // Both remove the inner knot within 1e-7 of u up to `count` times, and answer how often they did.
-// The tolerance holds for each weighted coordinate of a control point, and for its weight.
+// The tolerance holds for each weighted coordinate of a control point, and for its weight, both as
+// parts of that weight.
 int remove_b_spline_knot(rational_b_spline_curve_with_knots& curve, double u, int count,
                          double tolerance);
 // No control point moves by more than 1e-4.

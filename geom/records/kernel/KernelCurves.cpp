@@ -1,5 +1,6 @@
 #include "geom/records/kernel/KernelCurves.h"
 
+#include "geom/records/BSplineData.h"
 #include "geom/records/kernel/KernelSession.h"
 
 namespace records {
@@ -56,7 +57,7 @@ std::shared_ptr<rational_b_spline_curve_with_knots> iw_to_b_spline_curve(
     made->weights.push_back(WeightOf(data->poles, made->weights.size()));
     made->control_points_list.push_back({p.x, p.y, p.z});
   }
-  return made;
+  return spline_of_curve(*made) ? made : nullptr;
 }
 
 IwBSplinePtr dtk_nurbs_curve_to_iw(const Dtk_NurbsCurvePtr& curve) {

@@ -22,11 +22,13 @@ struct Offset {
 
   Offset(double by, const Dtk_dir& d) : distance(by), reference{d.x, d.y, d.z} {}
 
+  // None with points that aren't finite: the search for crossings wouldn't end.
   IwBSplinePtr Of(const IwBSplinePtr& basis) const {
     if (!basis) return nullptr;
-    return IwApproximateOffsetCurve(*basis, Dtk_TslibContext(), kOffsetTolerance, reference,
-                                    distance)
-        .value;
+    IwBSplinePtr moved =
+        IwApproximateOffsetCurve(*basis, Dtk_TslibContext(), kOffsetTolerance, reference, distance)
+            .value;
+    return moved && iw_to_b_spline_curve(*moved) ? std::move(moved) : nullptr;
   }
 };
 
@@ -59,8 +61,8 @@ bool HasCoincidentPoles(const gw_curve& span) {
 
 // Without those whose offset has a cusp, and without a collapsed one at an end. Empty when any
 // other span can't be offset.
-std::vector<Span> OffsetSpans(const BSpline& basis, const Offset& offset) {
-  const std::vector<gw_curve> pieces = gw_curve_decompose({basis});
+std::vector<Span> OffsetSpans(const gw_curve& basis, const Offset& offset) {
+  const std::vector<gw_curve> pieces = gw_curve_decompose(basis);
   std::vector<Span> spans;
   for (size_t i = 0; i < pieces.size(); ++i) {
     IwBSplinePtr piece = dtk_nurbs_curve_to_iw(Dtk_NurbsCurve::Create(pieces[i]));
@@ -149,9 +151,12 @@ Dtk_Result<Dtk_NurbsCurvePtr> offset_dtk_curve_by_spans(const Dtk_NurbsCurve& ba
   const double a = domain.Clamp(basis.GetParamMin());
   const double b = domain.Clamp(basis.GetParamMax());
   if (!CutToRange(part, std::min(a, b), std::max(a, b))) return {dtkErrorNullPointer};
+  // The kernel drops spans between knots that differ by rounding: they have no offset.
+  const IwBSplinePtr whole = dtk_nurbs_curve_to_iw(Dtk_NurbsCurve::Create(part));
+  if (!whole) return {dtkErrorNullPointer};
   const Offset offset(distance, reference);
   const Dtk_NurbsCurvePtr joined =
-      iw_to_dtk_nurbs_curve(JoinSpans(OffsetSpans(part, offset), offset).get());
+      iw_to_dtk_nurbs_curve(JoinSpans(OffsetSpans(*whole->GetCurveData(), offset), offset).get());
   return {joined ? dtkNoError : dtkErrorNullPointer, joined};
 }
 

@@ -11,9 +11,9 @@ namespace records {
 namespace {
 
 nurbs_surface_ptr PlacedLike(const surface_replica& replica, nurbs_surface_ptr form) {
-  if (form && replica.transformation)
-    transform_rational_b_spline_surface_with_knots(*replica.transformation, *form);
-  return form;
+  if (!form || !replica.transformation) return form;
+  transform_rational_b_spline_surface_with_knots(*replica.transformation, *form);
+  return to_spline(*form) ? form : nullptr;
 }
 
 conversion<nurbs_surface> WholeForm(const surface_entity& surface) {

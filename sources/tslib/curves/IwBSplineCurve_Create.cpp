@@ -134,9 +134,15 @@ IwResult<IwBSplinePtr> IwBSplineCurve::CreateFromData(IwContext* context, const 
   for (size_t i = 0; i < data.knots.values.size(); ++i) {
     knots.insert(knots.end(), data.knots.multiplicities[i], data.knots.values[i]);
   }
-  const IwExtent1d domain{knots[static_cast<size_t>(data.degree)], knots[data.poles.points.size()]};
-  auto record = gw_curve_from_data(
-      {data.degree, knots, data.poles.weights, data.poles.points, interval.value_or(domain)});
+  // The span between two knots that differ by rounding has no tangent worth following.
+  gw_knots_snap(knots, kIwZero);
+  IwExtent1d part{knots[static_cast<size_t>(data.degree)], knots[data.poles.points.size()]};
+  if (interval) {
+    part = {IwSnapToKnot(knots, interval->min, kIwZero),
+            IwSnapToKnot(knots, interval->max, kIwZero)};
+  }
+  auto record =
+      gw_curve_from_data({data.degree, knots, data.poles.weights, data.poles.points, part});
   if (!record) return {kError};
 
   IwBSplinePtr curve = NewCurve(context, data.dimension, std::move(record.value));

@@ -73,6 +73,7 @@ IwResult<gw_curve> RecordOf(const IwBSplineArrays& arrays) {
     record.SetPole(i, {f * c[0], f * c[1], arrays.dimension == 3 ? f * c[2] : 0, weight});
   }
   if (arrays.dimension == 2) gw_curve_make_planar(record);
+  if (gw_curve_check(record)) return {kDegenerate};
   return {kSuccess, std::move(record)};
 }
 

@@ -49,6 +49,11 @@ class Tessellator {
 
  private:
   double Rest() const { return m_interval.max - m_t; }
+  // The least step ends there, since no step across a corner is short enough.
+  double WayToNextBreak() const {
+    const auto next = std::ranges::upper_bound(m_breaks, m_t + IwZeroBeside(m_t));
+    return next == m_breaks.end() ? kIwHuge : *next - m_t;
+  }
 
   IwCurveSample SampleAt(double t) {
     const auto sample = m_curve.EvaluateSample(t);
@@ -101,7 +106,7 @@ class Tessellator {
         if (length < least) break;
       }
     }
-    return StepOf(std::min(least, Rest()));
+    return StepOf(std::min({least, Rest(), WayToNextBreak()}));
   }
 
   void Take(const Step& step) {

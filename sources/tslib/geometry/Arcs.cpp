@@ -7,25 +7,36 @@ using enum IwStatus;
 namespace {
 
 constexpr double kDistinctPoints = 1e-6;  // of their size: closer points define no circle
+constexpr double kInPlane = 1e-6;         // of a chord: how far it may leave its arc's plane
 constexpr int kShortDecimals = 3;
 
-// From the X axis round the normal to the direction `last`.
+// From the X axis counter-clockwise round the normal to the direction `last`.
 IwResult<IwArc> ArcOf(const IwAxes& axes, double radius, const IwVector3d& normal,
                       const IwVector3d& last) {
-  IwArc arc{{}, radius, 0, IwDegrees(*IwSignedAngle(*normal.Unitized(), axes.x, last))};
+  const double end = IwDegrees(*IwSignedAngle(*normal.Unitized(), axes.x, last));
+  IwArc arc{{}, radius, 0, end < 0 ? end + 360 : end};
   const IwStatus status = arc.placement.Set(axes.origin, axes.x, axes.y);
   return {status, arc};
 }
 
-IwResult<IwArc> HalfCircle(const IwLine3d& start, const IwVector3d& end) {
-  const IwVector3d centre = (start.point + end) / 2;
+// Between parallel tangents. They have to point opposite ways, across the chord.
+IwResult<IwArc> HalfCircle(const IwLine3d& start, const IwLine3d& end, double maxDeviation) {
+  const IwVector3d centre = (start.point + end.point) / 2;
   const double radius = start.point.DistanceTo(centre);
   if (radius < kIwZero) return {kError};
-  const IwResult<IwVector3d> tangent = start.direction.Unitized();
-  if (!tangent) return {tangent.status};
+  const IwVector3d x = (start.point - centre) / radius;
+  const IwResult<double> angle = x.AngleBetween(start.direction);
+  if (!angle) return {angle.status};
+  if (std::abs(IwDegrees(*angle) - 90) > maxDeviation) return {kError};
+  if (start.direction.Dot(end.direction) >= 0) return {kError};
   IwArc arc{{}, radius, 0, 180};
-  const IwStatus status = arc.placement.Set(centre, (start.point - centre) / radius, *tangent);
+  const IwVector3d y = *IwPerpendicularComponent(start.direction, x).Unitized();
+  const IwStatus status = arc.placement.Set(centre, x, y);
   return {status, arc};
+}
+
+bool LiesAcross(const IwVector3d& chord, const IwVector3d& normal) {
+  return std::abs(chord.Dot(normal)) <= kInPlane * chord.Length() * normal.Length();
 }
 
 }  // namespace
@@ -57,9 +68,10 @@ std::optional<IwVector2d> IwCircleThrough3Points2d(const IwVector2d& a, const Iw
 
 IwResult<IwArc> IwArcFromTangents(const IwLine3d& start, const IwLine3d& end, double maxDeviation) {
   IwVector3d normal = start.direction.CrossProduct(end.direction);
-  if (normal.IsZero()) return HalfCircle(start, end.point);
+  if (normal.IsZero()) return HalfCircle(start, end, maxDeviation);
   const IwResult<IwVector3d> chord = (end.point - start.point).Unitized();
   if (!chord) return {chord.status};
+  if (!LiesAcross(*chord, normal)) return {kError};
   normal = *(chord->Dot(start.direction) < 0 ? -normal : normal).Unitized();
 
   const IwLine3d firstRay{start.point, *start.direction.CrossProduct(normal).Unitized()};
@@ -79,7 +91,9 @@ IwResult<IwArc> IwArcFromTangents(const IwLine3d& start, const IwLine3d& end, do
   const double radius = start.point.DistanceTo(centre);
   if (radius < kIwZero) return {kError};
   const IwVector3d x = (start.point - centre) / radius;
-  if (IwDegrees(*firstRay.direction.AngleBetween(x)) > maxDeviation) return {kError};
+  const double atStart = *firstRay.direction.AngleBetween(x);
+  const double atEnd = *lastRay.direction.AngleBetween(end.point - centre);
+  if (IwDegrees(std::max(atStart, atEnd)) > maxDeviation) return {kError};
   return ArcOf({centre, x, *normal.CrossProduct(x).Unitized()}, radius, normal, end.point - centre);
 }
 
@@ -88,6 +102,7 @@ IwResult<std::optional<IwArc>> IwArcFromPointTangent(const IwLine3d& start, cons
   const IwVector3d normal = start.direction.CrossProduct(end.direction);
   if (normal.IsZero()) return {};
   const IwVector3d chord = end.point - start.point;
+  if (!LiesAcross(chord, normal)) return {};
   IwVector3d inwards = normal.CrossProduct(start.direction);
   if (inwards.Dot(chord) < 0) inwards = -inwards;
   if (IwFailed(inwards.Unitize())) return {kDegenerate};

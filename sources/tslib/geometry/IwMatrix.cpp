@@ -243,16 +243,23 @@ IwResult<IwFew<double, 4>> IwMatrix::Eigenvalues3x3() const {
 }
 
 IwResult<IwFew<IwEigenvector, 3>> IwMatrix::Eigenvectors3x3() const {
-  const auto values = Eigenvalues3x3();
+  // The tolerances are absolute, and rounding in a large matrix exceeds them.
+  double size = 1;
+  for (size_t r = 0; r < m_rows; ++r) {
+    for (const double element : (*this)[r]) size = std::max(size, std::abs(element));
+  }
+  IwMatrix unit = *this;
+  unit.Scale(1 / size);
+  const auto values = unit.Eigenvalues3x3();
   if (!values) return {values.status};
   IwFew<IwEigenvector, 3> found;
   for (const double value : *values) {
-    const IwMatrix singular = Characteristic(*this, value);
+    const IwMatrix singular = Characteristic(unit, value);
     const std::vector<double> v = *singular.NullVector();
     if (v.empty()) continue;
     const std::vector<double> residual = *singular.MultiplyVector(v);
     if (std::sqrt(Dot(residual, residual)) <= kEigenResidual)
-      found.Add({value, {v[0], v[1], v[2]}});
+      found.Add({value * size, {v[0], v[1], v[2]}});
   }
   return {kSuccess, found};
 }

@@ -27,8 +27,7 @@ bool IwPeriodicExtent1d::HasEndsInRange() const {
 
 double IwPeriodicExtent1d::GetLength() const {
   if (m_isFull) return m_period;
-  const double difference = m_max - m_min;
-  const double length = difference <= -PeriodTolerance() ? difference + m_period : difference;
+  const double length = m_max - m_min + (RunsThroughSeam() ? m_period : 0);
   return std::abs(length) < PeriodTolerance() ? 0 : length;
 }
 
@@ -49,14 +48,14 @@ bool IwPeriodicExtent1d::Contains(double t) const {
   const auto isBetween = [&](double a, double b) {
     return t > a - Tolerance() && t < b + Tolerance();
   };
-  if (m_min > m_max) return isBetween(m_min, m_period) || isBetween(0, m_max);
+  if (RunsThroughSeam()) return isBetween(m_min, m_period) || isBetween(0, m_max);
   if (isBetween(m_min, m_max)) return true;
   if (isBetween(m_period, m_period) && m_min < Tolerance()) return true;
   return std::abs(m_max - m_period) < Tolerance() && t < Tolerance();
 }
 
 bool IwPeriodicExtent1d::IsBeforeMidpoint(double t) const {
-  return m_isFull || t <= (m_min + m_max - (m_min > m_max ? m_period : 0)) / 2;
+  return m_isFull || t <= (m_min + m_max - (RunsThroughSeam() ? m_period : 0)) / 2;
 }
 
 bool IwPeriodicExtent1d::IsAtEnd(double t, double tolerance) const {
@@ -114,7 +113,10 @@ bool IwPeriodicExtent1d::HasAtItsEnds(const IwPeriodicExtent1d& other) const {
 
 bool IwPeriodicExtent1d::IsContainedIn(const IwPeriodicExtent1d& other) const {
   if (other.m_isFull) return true;
-  if (IwAreEqual(m_min, other.m_min) && IwAreEqual(m_max, other.m_max)) return true;
+  const auto isSame = [&](double a, double b) {
+    return IwAreEqual(a, b) || (IsAtSeam(a) && IsAtSeam(b));
+  };
+  if (isSame(m_min, other.m_min) && isSame(m_max, other.m_max)) return true;
   if (!other.Contains(m_min) || !other.Contains(m_max)) return false;
   if (std::abs(GetLength() + other.GetLength() - m_period) < 2 * PeriodTolerance()) {
     return other.Contains(Evaluate(0.5));

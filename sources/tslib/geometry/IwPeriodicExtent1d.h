@@ -43,6 +43,8 @@ class IwPeriodicExtent1d {
   double Tolerance() const { return IwZeroBeside(m_period); }
   double PeriodTolerance() const { return m_period * kIwZero; }
   bool IsAtSeam(double t) const { return t < Tolerance() || m_period - t < Tolerance(); }
+  // Ends that only rounding has put in the wrong order are a point.
+  bool RunsThroughSeam() const { return m_max - m_min <= -PeriodTolerance(); }
   bool HasEndsInRange() const;
   bool HasAtItsEnds(const IwPeriodicExtent1d& other) const;
   void Store(double start, double end);

@@ -98,11 +98,13 @@ gw_result<gw_curve> gw_make_arc(const IwAxes& axes, double radius, gw_angles ang
 gw_result<gw_curve> gw_make_elliptic_arc(const IwAxes& axes, double xRadius, double yRadius,
                                          gw_angles angles, gw_arc_degree degree) {
   if (gw_op_overflows(yRadius, xRadius, gw_op::divide)) return {failed};
-  // Squeezed about the origin, where a small circle loses no digits.
-  gw_result<gw_curve> arc = gw_make_arc({{}, axes.x, axes.y}, xRadius, angles, degree);
+  // Squeezed from the circle round it, about the origin: no digit is lost, and no error grows.
+  const double radius = std::max(std::abs(xRadius), std::abs(yRadius));
+  gw_result<gw_curve> arc = gw_make_arc({{}, axes.x, axes.y}, radius, angles, degree);
   for (size_t i = 0; arc && i < PointCount(*arc); ++i) {
     const gw_vec3 across = IwPerpendicularComponent(arc->Point(i), *gw_vec_unit(axes.x));
-    arc.value.SetPoint(i, axes.origin + (arc->Point(i) - across) + yRadius / xRadius * across);
+    const gw_vec3 along = arc->Point(i) - across;
+    arc.value.SetPoint(i, axes.origin + xRadius / radius * along + yRadius / radius * across);
   }
   return arc;
 }

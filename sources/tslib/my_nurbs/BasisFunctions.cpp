@@ -95,7 +95,8 @@ gw_result<gw_peak> gw_basis_fun_max(const gw_basis_fun& function, double toleran
     double t = bracket.GetMid();
     for (int step = 0; step < kMostPasses && !gw_param_not_inside(support, t); ++step) {
       const std::vector<double> n = Derivatives(function, t, 2);
-      if (std::abs(n[1]) < tolerance && n[0] > tolerance) return {ok, {n[0], t}};
+      const bool isFlat = std::abs(n[1]) < tolerance;  // as the ends of the support are, too
+      if (isFlat && n[0] > tolerance && bracket.Contains(t)) return {ok, {n[0], t}};
       if (n[2] == 0) return {gw_fail(gw_error::overflow, iw_site::kFlatPeak)};
       t -= n[1] / n[2];
     }

@@ -18,6 +18,8 @@ std::optional<StoredPoles> StorePoles(std::span<const gw_vec3> poles,
                                       std::span<const double> weights);
 
 bool HasWeightOutOfRange(std::span<const double> numbers, int poleSize);
+// When one is, makes the largest the most that is allowed. False when that doesn't help.
+bool BringWeightsIntoRange(std::span<double> numbers, int poleSize);
 
 // The part over an interval of the domain, clamped; none for any other interval.
 std::optional<BSpline> ClampedPart(const BSpline& spline, IwExtent1d interval);

@@ -1,3 +1,4 @@
+#include "sources/tslib/my_nurbs/Clamping.h"
 #include "sources/tslib/my_nurbs/gw_hpoint.h"
 
 using enum gw_status;
@@ -29,6 +30,9 @@ gw_result<gw_curve> ProjectFrom(gw_curve curve, const IwPlane3d& plane, const gw
     }
     const gw_vec3 image = eye + depthOf(plane.point) / depthOf(point) * (point - eye);
     curve.SetPole(i, gw_hpoint_from_weighted(image, curve.Weight(i) * depthOf(point) / unit));
+  }
+  if (!my_nurbs::BringWeightsIntoRange(curve.points, curve.dimension)) {
+    return {gw_fail(gw_error::overflow, iw_site::kPoleBesideEye)};
   }
   return {ok, std::move(curve)};
 }

@@ -105,6 +105,14 @@ bool my_nurbs::HasWeightOutOfRange(std::span<const double> numbers, int poleSize
   return false;
 }
 
+bool my_nurbs::BringWeightsIntoRange(std::span<double> numbers, int poleSize) {
+  if (!HasWeightOutOfRange(numbers, poleSize)) return true;
+  double most = 0;
+  for (size_t w = 3; w < numbers.size(); w += 4) most = std::max(most, numbers[w]);
+  for (double& number : numbers) number = number / most * kGwMostWeight;
+  return !HasWeightOutOfRange(numbers, poleSize);
+}
+
 bool gw_curve_weights_out_of_range(const gw_curve& curve) {
   return my_nurbs::HasWeightOutOfRange(curve.points, curve.dimension);
 }
@@ -144,7 +152,8 @@ gw_result<gw_curve> gw_curve_from_data(const gw_curve_data& data) {
   const bool isWhole = data.interval == IwExtent1d{data.knots.front(), data.knots.back()};
   if (isWhole && !gw_knots_check_clamped(data.knots, data.degree)) return {ok, std::move(curve)};
   if (gw_curve_clamp_to_domain(curve, data.interval) != ok ||
-      gw_curve_reduce_multiplicity(curve) != ok) {
+      gw_curve_reduce_multiplicity(curve) != ok ||
+      !my_nurbs::BringWeightsIntoRange(curve.points, curve.dimension)) {
     return {failed};
   }
   return {ok, std::move(curve)};

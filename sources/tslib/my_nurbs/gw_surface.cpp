@@ -86,7 +86,8 @@ gw_result<gw_surface> gw_surface_from_data(const gw_surface_data& data) {
                       std::move(stored->numbers)}};
   if (surface.UCount() * surface.VCount() != data.poles.size() ||
       gw_surface_clamp_to_domain(surface, data.u.interval, data.v.interval) != ok ||
-      gw_surface_reduce_multiplicity(surface) != ok) {
+      gw_surface_reduce_multiplicity(surface) != ok ||
+      !my_nurbs::BringWeightsIntoRange(surface.points, surface.dimension)) {
     return {failed};
   }
   return {ok, std::move(surface)};

@@ -1,5 +1,6 @@
 #include "sources/tslib/solvers/IwCCGlobalSolver.h"
 
+#include "sources/tslib/curves/IwProjectedCurve.h"
 #include "sources/tslib/geometry/SegmentIntersections.h"
 #include "sources/tslib/solvers/FunctionObjects.h"
 #include "sources/tslib/solvers/IwCPGlobalSolver.h"
@@ -11,6 +12,8 @@ using enum IwSolveMode;
 constexpr size_t kTooManySeeds = 40;
 
 bool IsPlaneMode(IwSolveMode mode) { return mode >= kPlaneSigned && mode <= kPlaneFarthest; }
+// Curves that cross in the view are nearest there.
+bool SeeksNearestInView(IwSolveMode mode) { return mode == kPlaneNearest || mode == kLineNearest; }
 bool IsLineMode(IwSolveMode mode) { return mode == kLineNearest || mode == kLineFarthest; }
 
 // As fractions of the chords, each once.
@@ -28,6 +31,16 @@ std::vector<IwParameterPair> PairsAtDistance(const IwSegment& a, const IwSegment
     if (std::ranges::none_of(distinct, isSame)) distinct.push_back(at);
   }
   return distinct;
+}
+
+// The place on the span next to a point of its chord. A straight rational span may run through most
+// of its length in a small part of its range.
+double ParameterNear(const IwLeafSpan& span, double fraction) {
+  const double even = span.Range().Evaluate(fraction);
+  if (!span.Curve().IsRational()) return even;
+  const IwLocalSolution nearest = span.Curve().LocalPointSolve(
+      span.Range(), span.Cone().chord.At(fraction), {.mode = kMinimum}, even);
+  return nearest && *nearest ? (*nearest)->start.parameters[0] : even;
 }
 
 }  // namespace
@@ -78,14 +91,29 @@ void IwCCGlobalSolver::Record(const Pair& pair, IwSolution solution) {
   IwGlobalSolver::Record(solution, pair.group, IwSolutionOrder::kByValueThenParameters);
 }
 
+std::array<IwSegment, 2> IwCCGlobalSolver::ChordsOf(const Pair& pair) const {
+  if (!SeeksNearestInView(GetMode())) return {pair.a.Cone().chord, pair.b.Cone().chord};
+  const IwPlane3d screen{{}, GetQuestion().reference->direction};
+  return {pair.a.Cone().ProjectedOn(screen).chord, pair.b.Cone().ProjectedOn(screen).chord};
+}
+
 IwStatus IwCCGlobalSolver::RecordCrossing(const Pair& pair) {
   const auto& [a, b, group] = pair;
-  if (GetMode() != kMinimum || IwWidened(a.Hull(), GetTolerance()).Disjoint(b.Hull())) {
+  std::optional<IwVector3d> view;
+  if (SeeksNearestInView(GetMode())) view = GetQuestion().reference->direction;
+  if ((GetMode() != kMinimum && !view) ||
+      IwWidened(a.Hull(), GetTolerance()).Disjoint(b.Hull(), view)) {
     return IwStatus::kSuccess;
   }
-  const IwLocalSolution crossing = a.Curve().LocalCurveIntersect(
-      a.Range(), b.Curve(), b.Range(), GetTolerance(),
-      IwSeedFromChords(a.Cone().chord, a.Range(), b.Cone().chord, b.Range()));
+  const auto crossingOf = [&](const IwCurve& first, const IwCurve& second) {
+    const auto [p, q] = ChordsOf(pair);
+    return first.LocalCurveIntersect(a.Range(), second, b.Range(), GetTolerance(),
+                                     IwSeedFromChords(p, a.Range(), q, b.Range()));
+  };
+  const IwPlane3d screen{{}, view.value_or(IwVector3d{})};
+  const IwLocalSolution crossing = view ? crossingOf(IwProjectedCurve(nullptr, a.Curve(), screen),
+                                                     IwProjectedCurve(nullptr, b.Curve(), screen))
+                                        : crossingOf(a.Curve(), b.Curve());
   if (crossing && *crossing) Record(pair, **crossing);
   return crossing.status;
 }
@@ -144,9 +172,14 @@ IwStatus IwCCGlobalSolver::SearchFromEnds(const Pair& pair) {
         Record(pair, IwSolution::At(at, found.start.value));
       };
       const IwPointSearch search{searched, end.point, GetQuestion(), from};
-      const IwLocalSolution found = search.From(searched.Range().GetMid());
-      if (!found) return found.status;
-      if (*found) record(**found);
+      const IwExtent1d range = searched.Range();
+      for (const double seed : {range.GetMid(), range.min, range.max}) {
+        const IwLocalSolution found = search.From(seed);
+        if (!found) return found.status;
+        if (!*found) continue;
+        record(**found);
+        break;
+      }
       const auto atEnds = search.AtSharpEnds();
       if (!atEnds) return atEnds.status;
       std::ranges::for_each(*atEnds, record);
@@ -157,19 +190,19 @@ IwStatus IwCCGlobalSolver::SearchFromEnds(const Pair& pair) {
 
 IwResult<IwCCGlobalSolver::Seeds> IwCCGlobalSolver::SeedsFor(const Pair& pair) const {
   if (GetMode() == kRotationAngle) return SeedsAtEqualRadii(pair);
-  const IwSegment& a = pair.a.Cone().chord;
-  const IwSegment& b = pair.b.Cone().chord;
+  const auto [a, b] = ChordsOf(pair);
+  const bool seeksNearest = GetMode() == kMinimum || GetMode() == kLineNearest;
   Seeds seeds;
   if (GetMode() == kAtDistance) seeds = PairsAtDistance(a, b, *GetQuestion().value);
-  if (GetMode() == kMinimum && !(a.end - a.start).IsZero() && !(b.end - b.start).IsZero()) {
+  if (seeksNearest && !(a.end - a.start).IsZero() && !(b.end - b.start).IsZero()) {
     const IwResult<IwClosePairs> closest = IwSegmentSegmentClosest(a, b, GetTolerance());
     if (!closest) return {closest.status};
     for (const IwClosePair& close : *closest) seeds.push_back({close.s, close.t});
   }
   if (seeds.empty() || GetMode() != kAtDistance) seeds.push_back({0.5, 0.5});
   for (auto& [s, t] : seeds) {
-    s = pair.a.Range().Evaluate(s);
-    t = pair.b.Range().Evaluate(t);
+    s = ParameterNear(pair.a, s);
+    t = ParameterNear(pair.b, t);
   }
   return {.value = std::move(seeds)};
 }

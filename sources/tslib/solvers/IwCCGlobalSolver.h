@@ -24,6 +24,7 @@ class IwCCGlobalSolver final : public IwGlobalSolver {
   IwResult<Leaves> LocalSolve(const IwNodeGroup& group) override;
 
   void Record(const Pair& pair, IwSolution solution);
+  std::array<IwSegment, 2> ChordsOf(const Pair& pair) const;  // as the mode sees them
   IwStatus RecordCrossing(const Pair& pair);
   void RecordEndPairs(const Pair& pair);
   bool HullsAllow(const Pair& pair) const;

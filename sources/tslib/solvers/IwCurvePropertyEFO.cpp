@@ -16,6 +16,7 @@ bool IsFlat(double value, double derivative) {
 
 size_t OrderOf(IwProperty property) {
   switch (property) {
+    case kPlaneCrossing:
     case kDistanceFromAxis:
     case kThroughPoint:
       return 1;
@@ -113,12 +114,25 @@ Value ProductOfSlopes(const IwJet& jet) {
   return product;
 }
 
+double HeightOver(const IwJet& jet, const IwPropertyQuestion& plane) {
+  return plane.reference.direction.Dot(jet.point) + *plane.value;
+}
+
+// Whether the curve runs along the plane here, or turns back on it close by.
+bool GrazesPlane(const IwJet& jet, const IwPropertyQuestion& plane) {
+  const double height = HeightOver(jet, plane);
+  const double slope = plane.reference.direction.Dot(jet.d1);
+  const double bend = plane.reference.direction.Dot(jet.d2);
+  if (std::abs(height) >= kGrazing || bend == 0) return false;
+  return std::abs(slope) < kGrazing || std::abs(height - slope * slope / (2 * bend)) <
+                                           IwZeroBeside(jet.point.LargestCoordinate());
+}
+
 // Where the curve grazes the plane, its slope stands in: that has a simple zero there.
-Value HeightOverPlane(const IwJet& jet, const IwVector3d& normal, double offset) {
-  IwFunctionValue height{normal.Dot(jet.point) + offset, normal.Dot(jet.d1)};
-  if (std::abs(height.value) < kGrazing && std::abs(height.derivative) < kGrazing) {
-    height = {height.derivative, normal.Dot(jet.d2)};
-  }
+Value HeightOrSlope(const IwJet& jet, const IwPropertyQuestion& plane) {
+  const IwVector3d& normal = plane.reference.direction;
+  IwFunctionValue height{HeightOver(jet, plane), normal.Dot(jet.d1)};
+  if (GrazesPlane(jet, plane)) height = {height.derivative, normal.Dot(jet.d2)};
   height.converged = std::abs(height.value) < kIwZero;
   return {.value = height};
 }
@@ -182,7 +196,7 @@ Value PropertyAt(const IwJet& jet, const IwPropertyQuestion& question) {
     case kGreatestRadius:
       return SquaredCurvature(jet, kIwZeroSquared);
     case kPlaneCrossing:
-      return HeightOverPlane(jet, reference.direction, *question.value);
+      return HeightOrSlope(jet, question);
     case kLeastElevation:
     case kLeastSignedAngle:
     case kLeastAngle:
@@ -214,7 +228,12 @@ bool IwCurvePropertyEFO::CanAnswer(const IwPropertyQuestion& question) {
 
 IwResult<IwFunctionValue> IwCurvePropertyEFO::Evaluate(double t) {
   if (!CanAnswer(m_question)) return kUnusable;
-  const IwResult<IwJet> jet = IwEvaluateJet(m_curve, t, OrderOf(m_question.property));
+  IwResult<IwJet> jet = IwEvaluateJet(m_curve, t, OrderOf(m_question.property));
+  // An offset curve has no second derivative, and does without.
+  if (jet && m_question.property == kPlaneCrossing &&
+      std::abs(HeightOver(*jet, m_question)) < kGrazing) {
+    if (const IwResult<IwJet> bent = IwEvaluateJet(m_curve, t, 2)) jet = bent;
+  }
   if (!jet) return {jet.status};
   return PropertyAt(*jet, m_question);
 }

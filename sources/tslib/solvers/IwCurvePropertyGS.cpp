@@ -181,7 +181,10 @@ IwResult<IwGlobalSolver::Leaves> IwCurvePropertyGS::LocalSolve(const IwNodeGroup
   RecordSharpEnds(leaf);
   if (const IwStatus status = SearchFromSeeds(leaf); IwFailed(status)) return {status};
   if (IwIsRateProperty(property)) RecordRateExtremes(leaf);
-  if (IwIsAngleProperty(property)) RecordCrossingsOfLeastAngle(leaf);
+  if (IwIsAngleProperty(property)) {
+    RecordTurningPoints(leaf);
+    RecordCrossingsOfLeastAngle(leaf);
+  }
   return {};
 }
 
@@ -192,19 +195,20 @@ void IwCurvePropertyGS::Record(const Leaf& leaf, const IwSolution& solution) {
                              : IwSolutionOrder::kByValueThenParameters);
 }
 
-// A span that follows one in the plane prolongs its range.
+// A span that follows one in the plane prolongs its range. Behind a smooth joint a short span that
+// only touches the plane would pass too, so there it has to lie in the plane exactly.
 bool IwCurvePropertyGS::RecordIfInPlane(const Leaf& leaf) {
   const auto [start, end] = leaf.Ends();
-  const auto isInPlane = [&](const IwVector3d& p) {
-    return std::abs(HeightOf(p)) < GetTolerance();
-  };
   const IwSolutionArray& found = GetSolutions();
   const bool prolongs = !found.empty() && found.GetLast().IsRange() &&
                         IwAreEqual(found.GetLast().end.parameters[0], start.t);
-  if (!(leaf.Joints().StartIsSharp() || prolongs) || !isInPlane(start.point) ||
-      !isInPlane(end.point) ||
-      !isInPlane(*leaf.Curve().EvaluatePoint(leaf.Range().Evaluate(kUnevenFraction)))) {
-    return false;
+  const double rounding = IwZeroBeside(start.point.LargestCoordinate());
+  const double reach = leaf.Joints().StartIsSharp() || prolongs
+                           ? GetTolerance()
+                           : std::min(GetTolerance(), rounding);
+  const IwVector3d between = *leaf.Curve().EvaluatePoint(leaf.Range().Evaluate(kUnevenFraction));
+  for (const IwVector3d& point : {start.point, end.point, between}) {
+    if (std::abs(HeightOf(point)) >= reach) return false;
   }
   const double height = prolongs ? found.GetLast().end.value : std::abs(HeightOf(start.point));
   Record(leaf, IwSolution::Between(IwSolution::At(start.t, height), IwSolution::At(end.t, height)));
@@ -276,6 +280,19 @@ void IwCurvePropertyGS::RecordRateExtremes(const Leaf& leaf) {
   for (double t : ChangesOfSign(slope, range)) record(t);
   if (leaf.Joints().StartIsSharp() || slope(range.min).value_or(0) >= 0) record(range.min);
   if (leaf.Joints().EndIsSharp() || slope(range.max).value_or(0) <= 0) record(range.max);
+}
+
+// A span that passes close by the axis may turn back twice, and the one search finds one of them.
+void IwCurvePropertyGS::RecordTurningPoints(const Leaf& leaf) {
+  IwCurvePropertyEFO function(leaf.Curve(), m_property);
+  const auto turn = [&](double t) {
+    const IwResult<IwFunctionValue> f = function.Evaluate(t);
+    return f ? std::optional(f->value) : std::nullopt;
+  };
+  for (double t : ChangesOfSign(turn, leaf.Range())) {
+    const auto angle = IwMeasureAboutAxis(m_property, *leaf.Curve().EvaluatePoint(t));
+    if (angle) Record(leaf, IwSolution::At(t, *angle));
+  }
 }
 
 void IwCurvePropertyGS::RecordCrossingsOfLeastAngle(const Leaf& leaf) {

@@ -44,6 +44,7 @@ class IwCurvePropertyGS final : public IwGlobalSolver {
   std::vector<double> SeedsOn(const Leaf& leaf) const;
   IwStatus SearchFromSeeds(const Leaf& leaf);
   void RecordRateExtremes(const Leaf& leaf);
+  void RecordTurningPoints(const Leaf& leaf);
   void RecordCrossingsOfLeastAngle(const Leaf& leaf);
 
   IwExtent1d m_interval;

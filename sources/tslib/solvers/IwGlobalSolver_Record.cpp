@@ -40,7 +40,7 @@ bool ClosesFrom(const IwSolutionEnd& outer, const IwSolutionEnd& inner) {
 std::optional<IwSolution> MergeRanges(IwSolveMode mode, IwSolution a, const IwSolution& b) {
   const IwSolutionPlace start = a.LocateEnd(b, &IwSolution::start);
   const IwSolutionPlace end = a.LocateEnd(b, &IwSolution::end);
-  if (start > kAtEnd || end < kAtStart) return std::nullopt;
+  if (start > kAtEnd || end < kAtStart || end == kNotComparable) return std::nullopt;
   if (mode == IwSolveMode::kWithinTolerance && end > kAtEnd &&
       (ClosesFrom(a.start, a.end) || ClosesFrom(b.end, b.start))) {
     return std::nullopt;
@@ -74,8 +74,14 @@ void IwGlobalSolver::Record(IwSolution solution, const IwNodeGroup& group, IwSol
 void IwGlobalSolver::AddSolution(const IwSolution& solution, IwSolutionOrder order) {
   IwSolutionArray& solutions = *m_solutions;
   if (!TightenBound(solution.start.value)) return;
-  const auto isSame = [&](const IwSolution& held) { return IsSameSolution(solution, held); };
-  if (std::ranges::any_of(solutions, isSame)) return;
+  for (size_t i = 0; i < solutions.size(); ++i) {
+    if (!IsSameSolution(solution, solutions[i])) continue;
+    // At a corner the two sides may differ by less than one solution from another.
+    const bool isBetter = IwExtremumKindOf(GetMode()) != IwExtremumKind::kNone &&
+                          GoesBefore(solution, solutions[i], IwSolutionOrder::kByValue);
+    if (!isBetter) return;
+    solutions.RemoveAt(i--);
+  }
   size_t place = 0;
   while (place < solutions.size() && !GoesBefore(solution, solutions[place], order)) ++place;
   solutions.InsertAt(place, solution);

@@ -17,9 +17,14 @@ bool LiesBeyondAnEnd(const IwTangentCone& cone, const IwSegment& other) {
 
 }  // namespace
 
+// Tangents that run nearly along the view spread much farther in it than they do in space.
 IwTangentCone IwTangentCone::ProjectedOn(const IwPlane3d& plane) const {
-  return {{IwProjectPointOnPlane(chord.start, plane), IwProjectPointOnPlane(chord.end, plane)},
-          degrees};
+  const IwSegment seen{IwProjectPointOnPlane(chord.start, plane),
+                       IwProjectPointOnPlane(chord.end, plane)};
+  const double sine = std::sin(IwRadians(degrees)) * Direction().Length();
+  const double spread = (seen.end - seen.start).Length();
+  const bool isOpen = degrees >= kIwOpenCone || !(sine < spread);
+  return {seen, isOpen ? std::max(degrees, kIwOpenCone) : IwDegrees(std::asin(sine / spread))};
 }
 
 bool IwTangentCone::HoldsNoFootOf(const IwVector3d& point) const {

@@ -17,14 +17,15 @@ constexpr double kShortOverlap = 0.1;  // of the shorter curve; a longer one is 
 constexpr double kTinySpan = 1e-10;    // of an interval and 1
 constexpr double kInnerMargin = 0.01;  // of an overlap, within which it isn't split
 
-bool IsWedge(const IwSolution& overlap) {
+bool IsWedge(const IwSolution& overlap, double rounding) {
   const auto [least, most] = IwExtent1d::Spanning(overlap.start.value, overlap.end.value);
-  return most > kIwZero && most > kWedge * least;
+  return most > rounding && most > kWedge * least;
 }
 
 // Two overlaps that meet at a true crossing keep it as their common end.
-bool StayApart(const IwSolution& kept, const IwSolution& next) {
-  if (!kept.IsRange() || !next.IsRange() || !(IsWedge(kept) || IsWedge(next))) return false;
+bool StayApart(const IwSolution& kept, const IwSolution& next, double rounding) {
+  if (!kept.IsRange() || !next.IsRange()) return false;
+  if (!IsWedge(kept, rounding) && !IsWedge(next, rounding)) return false;
   const auto narrows = [](const IwSolution& s) { return s.start.value > kNarrowing * s.end.value; };
   const auto length = [](const IwSolution& s) {
     return std::max(s.end.Pair().s - s.start.Pair().s, kIwZero);
@@ -71,11 +72,13 @@ IwResult<bool> BelongTogether(const IwCurveMeeting& meeting, const IwSolution& k
                               const IwSolution& next) {
   const IwParameterPair end = kept.Last().Pair();
   const IwParameterPair start = next.start.Pair();
+  const IwResult<IwVector3d> joint = meeting.a.curve.EvaluatePoint(end.s);
+  if (!joint) return {joint.status};
   const double du = std::abs(end.s - start.s);
   const double dv = std::abs(end.t - start.t);
   if ((du < kCloseParameter && dv > kFarShare * meeting.b.interval.GetLength()) ||
       (dv < kCloseParameter && du > kFarShare * meeting.a.interval.GetLength()) ||
-      StayApart(kept, next)) {
+      StayApart(kept, next, IwZeroBeside(joint->LargestCoordinate()))) {
     return {.value = false};
   }
   if (IwAreEqual(end.s, start.s) || IwAreEqual(end.t, start.t)) return {.value = true};

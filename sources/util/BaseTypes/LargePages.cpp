@@ -21,10 +21,11 @@ void dtk_PreferLargePages(void* block, size_t size) {
 
 void* dtk_AllocateInLargePages(size_t size) {
   if (size < kLargePage) return ::operator new(size);
+  const size_t mapped = MappedSize(size);
   void* const block =
-      mmap(nullptr, MappedSize(size), PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+      mmap(nullptr, mapped, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (block == MAP_FAILED) throw std::bad_alloc();
-  dtk_PreferLargePages(block, size);
+  dtk_PreferLargePages(block, mapped);  // the last one too: its part could be 500 ordinary ones
   return block;
 }
 

@@ -11,6 +11,11 @@ Dtk_CurveHermiteSampler::Dtk_CurveHermiteSampler(const Dtk_Curve& curve, const D
     m_samples.push_back(At(range.start + fraction * range.Length()));
 }
 
+bool Dtk_CurveHermiteSampler::HasTooMany() const {
+  constexpr size_t kMostSamples = 20'000;
+  return m_samples.size() > kMostSamples;
+}
+
 Dtk_CurveHermiteSampler::Sample Dtk_CurveHermiteSampler::At(double t) const {
   return {t, m_curve.EvaluatePoint(t).value, m_curve.EvaluateDerivative(t, 1).value};
 }
@@ -22,7 +27,7 @@ void Dtk_CurveHermiteSampler::Refine(double tolerance, int depth) {
 }
 
 void Dtk_CurveHermiteSampler::Append(const Sample& end, double tolerance, int depth) {
-  if (depth > 0 && Strays(m_samples.back(), end, tolerance)) {
+  if (depth > 0 && !HasTooMany() && Strays(m_samples.back(), end, tolerance)) {
     Append(At((m_samples.back().parameter + end.parameter) / 2), tolerance, depth - 1);
     Append(end, tolerance, depth - 1);
   } else {
@@ -45,6 +50,7 @@ bool Dtk_CurveHermiteSampler::Strays(const Sample& start, const Sample& end,
 }
 
 Dtk_NurbsCurvePtr Dtk_CurveHermiteSampler::BuildNurbs() const {
+  if (HasTooMany()) return nullptr;
   std::vector<double> parameters, points, derivatives;
   for (const auto& [parameter, point, derivative] : m_samples) {
     parameters.push_back(parameter);

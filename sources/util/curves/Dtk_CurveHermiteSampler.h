@@ -15,6 +15,7 @@ class Dtk_CurveHermiteSampler {
   // Halves each interval up to so many times, as long as the cubic curve strays farther there.
   void Refine(double tolerance, int depth);
 
+  // Null where the refinement broke off: a curve that needs more than 20,000 samples isn't sound.
   Dtk_NurbsCurvePtr BuildNurbs() const;
 
  private:
@@ -24,6 +25,7 @@ class Dtk_CurveHermiteSampler {
     Dtk_dir derivative;
   };
 
+  bool HasTooMany() const;
   Sample At(double t) const;
   // Appends the samples that are needed between the last one and the end, then the end.
   void Append(const Sample& end, double tolerance, int depth);

@@ -1,9 +1,10 @@
 #include "sources/util/curves/Dtk_Ellipse.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <span>
 #include <utility>
-#include <vector>
 
 #include "numeric/PeriodicValue.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
@@ -120,13 +121,14 @@ Dtk_Result<Dtk_Box> Dtk_Ellipse::GetBoundingBox(bool) const {
   constexpr double kMargin = 0.001;  // of ellipses that don't lie flat
   const Dtk_dir p = m_majorRadius * GetXDirection(), q = m_minorRadius * GetYDirection();
   const auto [low, high] = std::minmax({GetParamMin(), GetParamMax()});
-  std::vector<Dtk_pnt> points{StartPoint(), EndPoint()};
+  std::array<Dtk_pnt, 8> points{StartPoint(), EndPoint()};
+  size_t count = 2;
   for (const double extreme : {std::atan2(q.x, p.x), std::atan2(q.y, p.y), std::atan2(q.z, p.z)})
     for (const double t : {extreme, extreme + M_PI}) {
       const double onArc = PeriodicValue(t, low, low + kWholeTurn);
-      if (onArc < high) points.push_back(EvaluatePoint(onArc).value);
+      if (onArc < high) points[count++] = EvaluatePoint(onArc).value;
     }
-  Dtk_Box box = BoxOf(points);
+  Dtk_Box box = BoxOf(std::span(points).first(count));
   if (GetDimension() > 2 && GetZDirection() != Dtk_dir(0, 0, 1)) {
     box.min = box.min - Dtk_dir(kMargin, kMargin, kMargin);
     box.max = box.max + Dtk_dir(kMargin, kMargin, kMargin);

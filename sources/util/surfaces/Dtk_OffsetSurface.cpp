@@ -205,11 +205,15 @@ int Dtk_OffsetSurface::EvaluateFromBase(double u, double v, const DerivativeOrde
   Dtk_Result<BaseTable> of = TableOf(*base, u, v, order, extension);
   if (!of && (base = BaseFallback())) of = TableOf(*base, u, v, order, extension);
   if (!of) return dtkErrorNotYetImplemented;
+  const bool isAtPole = Vanishes(of.value[kSu]) || Vanishes(of.value[kSv]);
   of = WithTangents(*of, *base, {u, v}, order, extension);
   if (!of && of.status != dtkWarningDegeneratePoint) return of.status;
 
   Dtk_dir normal = of.value[kSu].CrossProduct(of.value[kSv]);
   if (!(normal.Normalize() >= kNoNormal)) return dtkErrorCannotCompute;
+  // A tangent from nearby tilts the normal, but the point has the one of its own place.
+  if (isAtPole)
+    if (const Dtk_Result<Dtk_dir> own = Dtk_LimitNormal(*base, u, v)) normal = *own;
   table[0] = of.value[0] + m_distance * normal;
   if (order == 1) return dtkNoError;
   const Dtk_Result<NormalDerivatives> turn = ComputeNormalDerivatives(*of);

@@ -1,4 +1,6 @@
 // Moving a body with all its geometry.
+#include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -6,11 +8,14 @@
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/surfaces/Dtk_AnalyticSurface.h"
+#include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_WrappingSurface.h"
 #include "sources/util/surfaces/Similarity.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Face.h"
+#include "sources/util/topology/Dtk_Loop.h"
 #include "sources/util/topology/Dtk_Vertex.h"
 #include "sources/util/topology/FaceTools.h"
 
@@ -51,8 +56,54 @@ std::vector<Dtk_EntityPtr> GeometryOf(const Dtk_Body& body) {
   return all;
 }
 
+// --- Surfaces on conics ---
+
+bool SweepsConic(const Dtk_Surface& surface) {
+  const auto* extrusion = dtk_Cast<Dtk_LinearExtrusionSurface>(&surface);
+  const auto* turned = dtk_Cast<Dtk_TurnedSurface>(&surface);
+  if (turned && !dtk_Cast<Dtk_AnalyticSurface>(turned))
+    return turned->GetRevolvedCurve()->IsOfType(DTK_TYPE_CONIC);
+  return extrusion && extrusion->GetCurve()->IsOfType(DTK_TYPE_CONIC);
+}
+
+constexpr Dtk_Domain kNoBounds{kUnbounded, kUnbounded, kUnbounded, kUnbounded};
+
+// The face's own box, else that of its loops.
+Dtk_Domain UsedBox(const Dtk_Face& face) {
+  if (const Dtk_Result<Dtk_Domain> own = face.GetDomain()) return *own;
+  Dtk_Box box;
+  for (size_t i = 0; i < face.GetNumLoops(); ++i) {
+    const Dtk_Result<Dtk_Box> ofLoop = face.GetLoop(i).value->GetUVBoundingBox();
+    if (!ofLoop && ofLoop.status != dtkWarningTopologyIncomplete) return kNoBounds;
+    box.Merge(*ofLoop);
+  }
+  return box.IsEmpty() ? kNoBounds : Dtk_Domain{box.min.x, box.max.x, box.min.y, box.max.y};
+}
+
+Dtk_Domain Union(const Dtk_Domain& a, const Dtk_Domain& b) {
+  if (a == kNoBounds || b == kNoBounds) return kNoBounds;
+  return {std::min(a.uMin, b.uMin), std::max(a.uMax, b.uMax), std::min(a.vMin, b.vMin),
+          std::max(a.vMax, b.vMax)};
+}
+
+// A conic that would get other parameters is exchanged for another curve over the surface's domain
+// (Dtk_MoveProfile). That has to cover all faces on the surface.
+void BoundConicSurfaces(const Faces& faces) {
+  std::unordered_map<Dtk_Surface*, Dtk_Domain> used;
+  for (const Dtk_FacePtr& face : faces) {
+    const Dtk_SurfacePtr surface = face->GetSurface(Dtk_Face::Bounds::kAsStored);
+    if (!surface || !SweepsConic(*Dtk_InnermostSurface(surface))) continue;
+    const Dtk_Domain box = UsedBox(*face);
+    const auto [entry, isNew] = used.emplace(surface.get(), box);
+    if (!isNew) entry->second = Union(entry->second, box);
+  }
+  for (const auto& [surface, box] : used) surface->TrimByDomain(box);
+}
+
 void MoveGeometry(const Dtk_Body& body, const Dtk_transfo& transform) {
-  for (const Dtk_EntityPtr& geometry : GeometryOf(body)) {
+  const std::vector<Dtk_EntityPtr> all = GeometryOf(body);
+  BoundConicSurfaces(body.GetEntities<Dtk_Face>());
+  for (const Dtk_EntityPtr& geometry : all) {
     geometry->Transform(transform);
     auto* surface = dtk_Cast<Dtk_Surface>(geometry.get());
     if (surface && !transform.IsRightHanded()) surface->ReverseStoredNormals();

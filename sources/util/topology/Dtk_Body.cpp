@@ -51,6 +51,7 @@ void Dtk_Body::DisownEntities() {
 void Dtk_Body::Reset() {
   DisownEntities();
   m_entities.Resize(1);
+  m_types.Resize(1);
   m_countByType.clear();
   m_lumps.Clear();
   m_openShells.Clear();
@@ -64,6 +65,7 @@ Dtk_ID Dtk_Body::AddEntity(const Dtk_TopologicalEntityPtr& entity) {
     entity->m_body = this;
     entity->m_id = static_cast<Dtk_ID>(m_entities.Count());
     m_entities.PushBack(entity);
+    m_types.PushBack(entity->GetType());
     ++m_countByType[entity->GetType()];
   }
   return Holds(entity.get()) ? entity->m_id : kNoEntity;

@@ -117,6 +117,7 @@ class Dtk_Body : public Dtk_Entity {
   Dtk_VolumePtr AddVolume(int32_t lumpFlag);
 
   Dtk_tab<Dtk_TopologicalEntityPtr> m_entities{nullptr};  // by id; entry 0 stays null
+  Dtk_tab<Dtk_TypeId> m_types{Dtk_TypeId{}};              // of each entity
   std::unordered_map<int, size_t> m_countByType;
   Dtk_tab<Dtk_ID> m_lumps, m_openShells;
   Dtk_tab<Dtk_StreamPtr> m_streams;
@@ -134,8 +135,11 @@ template <class T>
 Dtk_tab<Dtk_SmartPtr<T>> Dtk_Body::GetEntities() const {
   Dtk_tab<Dtk_SmartPtr<T>> entities;
   entities.Reserve(GetNumEntities(T::kTypeId));
-  for (const Dtk_TopologicalEntityPtr& entity : m_entities)
-    if (auto match = Dtk_SmartPtr<T>::DynamicCastFrom(entity)) entities.PushBack(match);
+  constexpr bool isAnyType = T::kTypeId == Dtk_TopologicalEntity::kTypeId;
+  for (size_t id = 1; id < m_entities.Count(); ++id) {
+    if (!isAnyType && m_types[id] != T::kTypeId) continue;  // without a look at the entity itself
+    if (auto match = Dtk_SmartPtr<T>::DynamicCastFrom(m_entities[id])) entities.PushBack(match);
+  }
   return entities;
 }
 

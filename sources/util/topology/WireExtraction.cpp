@@ -112,8 +112,8 @@ bool Dtk_Body::HasFaces() const {
 }
 
 bool Dtk_Body::HasMeshFaces() const {
-  return HasOne<Dtk_Face>(*this, [](const Dtk_Face& face) {
-    const Dtk_SurfacePtr surface = face.GetSurface(Dtk_Face::Bounds::kAsStored);
+  return std::ranges::any_of(GetEntities<Dtk_Face>(), [](const Dtk_FacePtr& face) {
+    const Dtk_SurfacePtr surface = face->GetSurface(Dtk_Face::Bounds::kAsStored);
     return surface && surface->GetType() == DTK_TYPE_MESH_SURFACE;
   });
 }

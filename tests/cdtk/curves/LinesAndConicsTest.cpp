@@ -30,6 +30,7 @@ TEST(Line, NeedsTwoPoints) {
   const auto line = CDtk3d_Line::Through({}, {3, 4, 0});
   EXPECT_EQ(line->GetLength(0.01), 5);
   EXPECT_EQ(line->ParamOfPoint({3, 4 + 5e-8, 0}), 5);
+  EXPECT_FALSE(line->Extend(-4, -2));
   line->SetRange(1, 1 + 5e-8);
   EXPECT_TRUE(line->IsDegenerate());
   EXPECT_FALSE(line->Make2d());
@@ -160,6 +161,21 @@ TEST(Circle, ArcsRunAboutTheirNormals) {
   ExpectSameCurve(*CDtk3d_Circle::Through(kX, -kX, kY, true), rest);
   ExpectSameCurve(*CDtk2d_Circle::Through({1, 0}, {-1, 0}, {0, 1}, true), rest);
   EXPECT_FALSE(CDtk3d_Circle::Through({}, kX, 2 * kX, false));
+}
+
+TEST(Circle, ATinyPieceOfALargeOneStaysTiny) {
+  const CDtk3d_Circle circle = Arc(1e6, 0, kTwoPi);
+  const Dtk_pnt start = circle.PointAt(0), end = circle.PointAt(5e-9);
+  const Dtk_2dpnt flatStart = cdtk::InPlane(start), flatEnd = cdtk::InPlane(end);
+  CDtk3d_Circle cut = circle;
+  cut.SetLimits(start, end);
+  const auto flatCut = circle.Make2d();
+  flatCut->SetLimits(flatStart, flatEnd);
+  for (const double length :
+       {cut.GetLength(1), CDtk3d_Circle(CDtk3d_Circle::Arc{{}, start, end, kZ}).GetLength(1),
+        flatCut->GetLength(1),
+        CDtk2d_Circle(CDtk2d_Circle::Arc{{}, flatStart, flatEnd, true}).GetLength(1)})
+    EXPECT_NEAR(length, 0.005, 1e-9);
 }
 
 TEST(Circle, AnglesAreTakenNearTheRange) {

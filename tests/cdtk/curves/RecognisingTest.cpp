@@ -48,6 +48,11 @@ TEST(Recognising, KeepsItsTolerances) {
   EXPECT_FALSE(bent.Simplify(1e-3, false));
   EXPECT_TRUE(bent.Simplify(1e-3, true));
   EXPECT_FALSE(Wave<CDtk3d_CNurbs>().IsPlanar(0.01));
+  EXPECT_TRUE(CurveOf<CDtk3d_CNurbs>(4, {{0, 0, 0}, {33, 1e-4, 3e-7}, {50, 40, 0}, {99, 0, 0}})
+                  .IsPlanar(1e-5));
+  const std::vector<Dtk_pnt> overshoots{{0, 0, 0}, {10, 0, 0}, {5, 0, 0}};
+  EXPECT_FALSE(CurveOf<CDtk3d_CNurbs>(3, overshoots).Simplify(1e-3, true));
+  EXPECT_FALSE(CurveOf<CDtk2d_CNurbs>(3, overshoots).MakeLineIfStraight(1e-3));
 
   auto straight = CurveOf<CDtk3d_CNurbs>(3, {{0, 0, 0}, {4, 0, 0}, {10, 0, 0}});
   EXPECT_AT(straight.IsPlanar(1e-7)->normal.CrossProduct(kX).CrossProduct(kX),
@@ -115,6 +120,13 @@ TEST(Comparing, CurvesCoincideWithTheirFormsInEitherSense) {
   EXPECT_TRUE(pcurve.IsCoincident(pcurve.Translated({kTwoPi, 0}), 1e-6));
 }
 
+// The middle parameters of the two lie far apart.
+TEST(Comparing, AFlatEllipseCoincidesWithItsForm) {
+  CDtk3d_Ellipse arc(5, 50, {}, kX, kY);
+  arc.SetRange(0.5, 4);
+  EXPECT_TRUE(arc.IsCoincident(*CDtk3d_CNurbs::FromCurve(arc), 1e-5, 1e-5));
+}
+
 TEST(Comparing, APcurveOfAnyShareOfAPeriodCoincidesWithItsReverse) {
   for (const double length : {1.0, 5.0, kTwoPi}) {
     const auto line = CDtk2d_Line::Through({0, 1}, {length, 1});
@@ -141,17 +153,31 @@ TEST(Comparing, EndsAndMiddlesAreNotEnough) {
   const CDtk3d_Circle flat(5, {}, kX, kY), upright(5, {}, kX, kZ);
   EXPECT_FALSE(flat.IsCoincident(upright, 0.01, 0.01));
   EXPECT_FALSE(flat.GetOverlap(upright, 0.01));
+  EXPECT_GT(flat.MaxDeviation(upright, true), 3);
+  EXPECT_GT(Part(flat, 0, 0.5)->MaxDeviation(*Part(flat, 0.5, 1, false), true), 5);
+}
+
+TEST(Comparing, FlatArcsOfUnequalRadiiHardlyDeviate) {
+  const auto arc = [](double radius) {
+    const double rise = std::sqrt(radius * radius - 0.25);
+    return CDtk3d_Circle(CDtk3d_Circle::Arc{{0, -rise, 0}, {0.5, 0, 0}, {-0.5, 0, 0}, kZ});
+  };
+  EXPECT_NEAR(arc(100).MaxDeviation(arc(200), true), 1.0 / 1600, 1e-6);
 }
 
 TEST(Comparing, OverlapsAreTheCommonStretches) {
   const auto wave = Wave<CDtk3d_CNurbs>();  // over [0, 3]
   for (const bool forwards : {true, false}) {
-    const CurvePtr inner = Part(wave, 0.2, 0.7, forwards), front = Part(wave, 0, 0.5, forwards);
+    const CurvePtr inner = Part(wave, 0.2, 0.7, forwards), front = Part(wave, 0, 0.5, forwards),
+                   back = Part(wave, 0.5, 1, forwards);
     const struct {
       const CDtk3d_Curve &a, &b;
       Dtk_Range onA;
-    } cases[] = {
-        {wave, *inner, {0.6, 2.1}}, {*inner, wave, inner->Range()}, {wave, *front, {0, 1.5}}};
+    } cases[] = {{wave, *inner, {0.6, 2.1}},
+                 {*inner, wave, inner->Range()},
+                 {wave, *front, {0, 1.5}},
+                 {wave, *back, {1.5, 3}},
+                 {*back, wave, back->Range()}};
     for (const auto& [a, b, onA] : cases) {
       const auto overlap = a.GetOverlap(b, 0.01);
       ASSERT_TRUE(overlap);
@@ -165,6 +191,22 @@ TEST(Comparing, OverlapsAreTheCommonStretches) {
     ASSERT_TRUE(staggered);
     EXPECT_NEAR(staggered->onThis.Length(), 0.9, 1e-4);
     EXPECT_FALSE(front->GetOverlap(*Part(wave, 0.5, 1), 0.01));
+  }
+}
+
+TEST(Comparing, TheScaleOfTheParametersDoesntMatter) {
+  const auto wave = Wave<CDtk3d_CNurbs>();
+  for (const double scale : {4e-7, 4e5}) {
+    SCOPED_TRACE(scale);
+    CDtk3d_CNurbs curve = wave;
+    curve.ScaleParameters(scale);
+    const auto overlap = curve.GetOverlap(*Part(curve, 0.05, 0.7), 0.01);
+    ASSERT_TRUE(overlap);
+    EXPECT_NEAR(overlap->onThis.start / scale, 0.15, 1e-4);
+    EXPECT_AT(curve.FrenetFrame(scale)->normal, wave.FrenetFrame(1)->normal);
+    EXPECT_AT(curve.ProjectPoint(wave.PointAt(1), 1.1 * scale, 1e-7).P, wave.PointAt(1));
+    EXPECT_NEAR(curve.Extend(2, 3)->GetLength(1e-3), wave.GetLength(1e-3) + 5, 0.1);
+    EXPECT_NEAR(curve.ExtendAsNurbs(-scale, 2 * scale)->Start() / scale, -1, 1e-9);
   }
 }
 

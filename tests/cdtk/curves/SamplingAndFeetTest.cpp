@@ -148,6 +148,20 @@ TEST(Feet, AreNeverFartherThanTheBestOfManySamples) {
   }
 }
 
+// Small curves that cross themselves: another branch is always near.
+TEST(Feet, OfPointsOnTheCurveAreThesePoints) {
+  RandomCurves random;
+  for (int i = 0; i < 60; ++i) {
+    const auto curve = random.Cubic(4 + i % 9, i % 2, 0);
+    curve->Scale({}, 0.01);
+    const auto flat = curve->Make2d();
+    for (const Dtk_pnt& point : PointsAlong(*curve, 17)) {
+      EXPECT_AT(curve->PointAt(curve->ParamOfPoint(point)), point);
+      EXPECT_AT(flat->PointAt(flat->ParamOfPoint(InPlane(point))), InPlane(point));
+    }
+  }
+}
+
 TEST(Feet, FollowTheStartValueTheCurveAndThePeriods) {
   // Two legs 2 apart; the point is nearer to the second.
   const auto hairpin = CurveOf<CDtk3d_CNurbs>(2, {{0, 0, 0}, {10, 0, 0}, {10, 2, 0}, {0, 2, 0}});

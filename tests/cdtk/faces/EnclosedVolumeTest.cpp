@@ -56,6 +56,16 @@ TEST(EnclosedVolume, LoopsMayCloseAcrossASeam) {
   }
 }
 
+// The surface has no pieces there that could be walked through.
+TEST(EnclosedVolume, EndsAlsoFarOutsideASurface) {
+  SolidBuilder body;
+  CDtkTopo_Shell& shell = body.solid.AddShell();
+  body.Face(SolidBuilder::Plane(0), {{{body.Circle({}, 2)}}});
+  CDtkTopo_CoEdge& rim = *body.solid.GetFirstFace()->CoEdges().front();
+  rim.SetPCurve(CDtk2d_CNurbs::Make({.order = 2, .poles = {{-1e70, 0}, {1e70, 1}}}));
+  EXPECT_TRUE(SurfaceArea(shell));
+}
+
 TEST(EnclosedVolume, IsNoneWhereThereIsNoBoundary) {
   SolidBuilder body;
   CDtkTopo_Shell& shell = body.Turned(5, 5, 20);

@@ -45,6 +45,24 @@ TEST(IsoLine, CrossingsOnOneSideAreOddInsideALoop) {
   }
 }
 
+// The crossings lie closer together than the samples.
+TEST(IsoLine, AnArchMayReachOverTheLineBetweenItsSamples) {
+  constexpr double kCrest = 6400.0 / 17;
+  for (const double end : {1e-4, 1.0, 1e6}) {
+    const auto arch = CDtk2d_CNurbs::Make({.order = 3,
+                                           .poles = {{0, 0}, {300, 800}, {1000, -100}},
+                                           .knots = {0, 0, 0, end, end, end}});
+    for (const auto& [depth, flags] : {std::pair<double, std::vector<uint32_t>>{-0.1, {}},
+                                       {0, {kCrosses | kTouches | kRight}},
+                                       {0.1, {kCrosses, kCrosses}}}) {
+      std::vector<uint32_t> found;
+      const CDtk2d_IsoLineInter iso(*arch, IsoAxis::kConstantV, kCrest - depth, 1e-7);
+      for (const auto& crossing : iso.Crossings()) found.push_back(crossing.flags);
+      EXPECT_EQ(found, flags) << end << ", " << depth << " deep";
+    }
+  }
+}
+
 TEST(IsoLine, EndsAndTouchesTellTheirSide) {
   const auto segment = [](Dtk_2dpnt a, Dtk_2dpnt b) -> Curve { return CDtk2d_Line::Through(a, b); };
   const auto polygon = [](Points points) -> Curve { return CDtk2d_Polygon::Make(points); };

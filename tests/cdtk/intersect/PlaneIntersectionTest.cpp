@@ -165,6 +165,22 @@ TEST(PlaneIntersection, ALongCurveOnAShortRangeIsNotProlonged) {
   EXPECT_EQ(common.Results()[0].point, (Dtk_2dpnt{800.2, 0}));
 }
 
+// The crossings lie closer together than the samples.
+TEST(PlaneIntersection, ALineMayReachOverAnArchBetweenItsSamples) {
+  for (const double end : {1e-4, 1.0, 1e4}) {
+    const auto arch = CDtk2d_CNurbs::Make(
+        {.order = 3, .poles = {{0, 0}, {500, 800}, {1000, 0}}, .knots = {0, 0, 0, end, end, end}});
+    for (const double share : {0.2, 0.35, 0.45, 0.6, 0.7}) {
+      const auto at = arch->EvaluateD1(share * end);
+      for (const auto& [depth, count] : {std::pair{-0.5, 0}, {0.0, 1}, {0.5, 2}}) {
+        const Dtk_2dpnt through = at->P - depth * at->D1.Normal().Normalized();
+        const Common common(*arch, CDtk2d_Line(through, at->D1.Normalized()), 1e-7);
+        EXPECT_EQ(common.Count(), count) << end << " at " << share << ", " << depth << " deep";
+      }
+    }
+  }
+}
+
 TEST(PlaneIntersection, ResultsAreSortedAlongTheFirstCurveThenByFallingFlags) {
   Common common(CDtk2d_Line({0, 0}, {1, 0}), CDtk2d_Circle(1, {}), 1e-6);
   common.SortResults();

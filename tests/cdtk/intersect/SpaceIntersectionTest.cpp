@@ -142,6 +142,27 @@ TEST(SpaceIntersection, CurvesThatMissSayWhyAndWhereTheyAreClosest) {
   EXPECT_EQ(Common(point, ellipse, 1e-7).Count(), 0);
 }
 
+// Frames that come with rounded numbers slope a little in their common plane.
+TEST(SpaceIntersection, CurvesThatNearlyLieInOnePlaneMeetWithinTheTolerance) {
+  const CDtk3d_Circle circle(10, {}, kX, kY);
+  for (const double slope : {5e-8, 3e-7, 5e-6}) {
+    for (const Dtk_dir& axis : {kX, kY, Dtk_dir(0.6, 0.8, 0)}) {
+      const auto expectTwo = [&](const auto& other) {
+        const Common common(circle, other.Rotated({{0, 12, 0}, axis}, slope), 1e-3);
+        EXPECT_EQ(common.Count(), 2) << slope;
+      };
+      expectTwo(CDtk3d_Circle(10, {0, 12, 0}, kX, kY));
+      expectTwo(CDtk3d_Ellipse(9, 11, {0, 12, 0}, kX, kY));
+    }
+  }
+  EXPECT_EQ(Common(CDtk3d_Line({-1e5, 1, 1e-3}, {1, 0, -1e-8}), circle, 1e-3).Count(), 2);
+
+  const CDtk3d_Circle large(1e4, {}, kX, kY);
+  const CDtk3d_Line rising({}, {0.6, 0.8, 5e-6});
+  EXPECT_EQ(Common(rising, large, 0.1).Count(), 2);
+  EXPECT_EQ(Common(rising, large, 0.01).Count(), 0);
+}
+
 TEST(SpaceIntersection, LimitsCountUnlessTheCarriersAreAskedFor) {
   CDtk3d_Circle arc(1, {}, kX, kY);
   arc.SetRange(0, kPi / 2);

@@ -37,11 +37,15 @@ TEST(Compatible, CurvesOfEveryBuildGetOneKnotVectorAndKeepTheirShapes) {
 }
 
 TEST(Compatible, KnotsThatAreNearEachOtherStayApart) {
-  const auto first = CurveOf<CDtk3d_CNurbs>(4, kWave, {0, 0, 0, 0, 1, 2, 3, 3, 3, 3});
-  for (const double shift : {0.2, 1e-3, 1e-5}) {
-    const auto other = CurveOf<CDtk3d_CNurbs>(4, kWave, {0, 0, 0, 0, 1 + shift, 2, 3, 3, 3, 3});
-    const auto pair = first.MakeCompatiblePair(other);
-    ExpectOnKnotsOf(*pair.first, *pair.second, other);
+  for (const double scale : {1.0, 1e-6}) {
+    auto first = CurveOf<CDtk3d_CNurbs>(4, kWave, {0, 0, 0, 0, 1, 2, 3, 3, 3, 3});
+    first.ScaleParameters(scale);
+    for (const double shift : {0.2, 1e-3, 1e-5}) {
+      const auto other = CurveOf<CDtk3d_CNurbs>(4, kWave, {0, 0, 0, 0, 1 + shift, 2, 3, 3, 3, 3});
+      const auto pair = first.MakeCompatiblePair(other);
+      EXPECT_TRUE(pair.changed);
+      ExpectOnKnotsOf(*pair.first, *pair.second, other);
+    }
   }
 }
 

@@ -83,6 +83,16 @@ TYPED_TEST(NurbsCut, EqualPointsMeanTheWholeCurveOrALoopOfIt) {
   EXPECT_SAME_POINT(looped.StartPoint(), At<TypeParam>(0, 0));
 }
 
+TYPED_TEST(NurbsCut, APointJustBehindACornerAtTheSeamIsReached) {
+  const TypeParam drop = Drop<TypeParam>();
+  for (const auto& [from, to] : {std::pair(0.6, 0.005), std::pair(0.995, 0.3)}) {
+    TypeParam part = drop;
+    part.SetLimits(drop.PointAt(from), drop.PointAt(to));
+    EXPECT_NEAR(part.End() - part.Start(), 1 + to - from, 1e-6);
+    EXPECT_LT(Deviation(part, [&](double t) { return drop.PointAt(t > 1 ? t - 1 : t); }), 1e-5);
+  }
+}
+
 TYPED_TEST(NurbsCut, SurvivesAnyRange) {
   const double odd[] = {
       std::numeric_limits<double>::quiet_NaN(), -kUnbounded, kUnbounded, -40, 0, 1, 3, 5, 15, 77};
@@ -279,6 +289,14 @@ TEST(NurbsBending, MakesTheCurvePassAPoint) {
     SetSideways(curve, offset);
     const Dtk_pnt point = curve.PointAt(1.4);
     EXPECT_SAME_POINT(curve.PointAt(curve.ForceThroughPoint(1.4, point)), point);
+  }
+  for (const double span : {1.0, 1e-7}) {  // a point that is passed already changes nothing
+    Nurbs curve = Wave<Nurbs>();
+    curve.ScaleParameters(span);
+    const Nurbs source = curve;
+    curve.ForceThroughPoint(1.4 * span, source.PointAt(1.4 * span));
+    EXPECT_EQ(curve.PoleCount(), 9);
+    EXPECT_LT(DeviationFrom(curve, source), 1e-6);
   }
 }
 

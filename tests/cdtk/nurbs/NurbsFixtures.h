@@ -96,6 +96,7 @@ std::vector<NamedCurve<Nurbs>> CurvesOfEveryBuild() {
       {"OpenEnds", CurveOf<Nurbs>(4, kWave, {0, 1, 2, 3, 4.5, 5, 7, 8, 9, 10})},
       {"Polyline", CurveOf<Nurbs>(2, kWave)},
       {"TwoPoles", CurveOf<Nurbs>(2, {kWave[0], kWave[1]})},
+      {"TwoWeightedPoles", CurveOf<Nurbs>(2, {kWave[0], kWave[1]}, {}, {1, 2})},
       {"Offset", offset},
       {"CornerAtTheSeam", Drop<Nurbs>()},
       {"Ring", Ring<Nurbs>()},

@@ -55,6 +55,8 @@ TEST(NurbsKnots, ForParametersKeepThoseOfTheCurveAtAnyPlace) {
     EXPECT_TRUE(AreSoundKnots(built, 4, false));
     EXPECT_EQ(KnotMultiplicity(built, start + 45), 2);
   }
+  const Knots late{0, 0, 0, 0.8, 0.9, 1, 1, 1}, many{0, 0.1, 0.2, 0.4, 0.5, 0.85, 0.95, 1};
+  ExpectNumbers(KnotsForParameters(late, 3, false, many), {0, 0, 0, .2, .4, .5, .8, .9, 1, 1, 1});
 }
 
 TEST(NurbsKnots, AMovedOnePushesItsNeighbours) {

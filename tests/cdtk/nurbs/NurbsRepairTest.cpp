@@ -73,6 +73,20 @@ TEST(NurbsRepair, ScalesWeightsAndClosesNearEnds) {
   }
 }
 
+// Every place of such a curve lies on thousands of its pieces.
+TEST(NurbsRepair, ACurveThatRunsToAndFroIsComparedInTime) {
+  constexpr int kLegs = 20'000;
+  Tables given{2, {}, {}, {0}};
+  for (int i = 0; i <= kLegs; ++i) {
+    given.poles.push_back({i % 2 + 1e-5 * i / kLegs, 0, 0});
+    given.knots.push_back(i);
+  }
+  given.knots.push_back(kLegs);
+  const auto repaired = CDtk_RepairCurve(given);
+  ASSERT_TRUE(repaired);
+  EXPECT_AT(repaired->tables.poles[0], repaired->tables.poles.back());
+}
+
 TEST(NurbsRepair, SpoiltTablesGiveNothingOrFinitePoints) {
   RandomCurves random;
   int made = 0;

@@ -75,6 +75,17 @@ TEST(CurvesOnSurfaces, PCurvesGoToSpaceAndBack) {
   }
 }
 
+TEST(CurvesOnSurfaces, AThreadHasAHundredTurnsAtMost) {
+  const CDtk3d_Cylinder cylinder(1, kWorld);
+  const auto thread = [&](double turns) {
+    return cylinder.Make3dCurve(*CDtk2d_Line::Through({0, 0}, {turns * kTwoPi, turns}), 0.01);
+  };
+  const auto curve = thread(50);
+  ASSERT_TRUE(curve);
+  EXPECT_NEAR(curve->GetLength(1e-3), 50 * std::hypot(kTwoPi, 1), 1);
+  EXPECT_FALSE(thread(1e4));
+}
+
 TEST(CurvesOnSurfaces, CurvesThroughApexAndPolesKeepTheirWay) {
   const CDtk3d_Cone cone(kPi / 4, kWorld, 2);
   const auto side = CDtk3d_Line::Through({0, 5, 3}, {0, 0, -2});

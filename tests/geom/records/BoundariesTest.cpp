@@ -105,6 +105,7 @@ TEST(Boundaries, WithGapsAreClosedAndTurnedAsTheyMust) {
 
   init_pcurve_segments(1, *face->boundaries[1]);
   EXPECT_FALSE(set_segment_pcurve(*face, {1, 1}, Side({}, {1})));
+  EXPECT_FALSE(set_segment_pcurve(*face, {1, 0}, Polyline({{}, {1}})));
   EXPECT_TRUE(
       set_segment_pcurve(*face, {1, 0}, Spline<quasi_uniform_curve>(3, std::vector<Dtk_pnt>(10))));
   const Session session;

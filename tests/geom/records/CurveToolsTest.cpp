@@ -186,5 +186,14 @@ TEST(Polylines, OfCirclesLieInTheirPlane) {
   EXPECT_EQ(sample_curve_to_polyline(*Curve(new_pcurve()), {0, 1}).status, dtkTypeNotSupported);
 }
 
+TEST(Polylines, FollowAnS) {
+  const Session session;
+  Dtk_API::GetAPI()->EditConfiguration().BASE_DISCRETISATION = 2;
+  const auto bend = Curve(Spline<bezier_curve>(3, {{0, 0}, {1, 3}, {2, -3}, {3, 0}}));
+  for (const auto& [tolerance, mode] : {std::pair(0.01, kByChordDeviation), {1e-5, 0}})
+    EXPECT_NEAR(box_around(curve_to_polyline_tol(*bend, tolerance, mode)->points).max.y,
+                std::sqrt(0.75), 0.01);
+}
+
 }  // namespace
 }  // namespace records::handmade

@@ -121,6 +121,10 @@ TEST(ParametricCurves, ComeBackFromTheirPieces) {
   EXPECT_THAT(*parametric_curve_point(*back, 1, 1.5), IsAt(OnCubic(5.5)));
   cubic->t_start = 3;
   EXPECT_THAT(*parametric_curve_to_trimmed_curve(*cubic)->trim_1.point(), IsAt(OnCubic(3)));
+  const auto withoutRange = clone_of(*cubic);
+  withoutRange->t_start = withoutRange->t_end = 0;
+  const Dtk_pnt end = OnCubic(cubic->segments.back().t_end);
+  EXPECT_THAT(*parametric_curve_to_trimmed_curve(*withoutRange)->trim_2.point(), IsAt(end));
   // Read from t - i, the first segment's polynomial is taken from 2 to 5.
   EXPECT_THAT(parametric_curve_bezier_points(*cubic).points[3], IsAt(OnCubic(7)));
 

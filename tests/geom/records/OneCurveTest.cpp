@@ -301,13 +301,25 @@ TEST(OpenConics, HaveExactArcsAndOwnParametersWhenBare) {
 }
 
 TEST(BadCurves, GiveNothing) {
+  const Session session;
   const std::vector<Dtk_pnt> five(5);
+  const auto farAway = Made<curve_replica>([](auto& r) {
+    r.parent_curve = Curve(new_line_from_points({}, {1, 0, 0}));
+    r.transformation = holding<cartesian_transformation_operator>(Shift({INFINITY, 0, 0}));
+  });
+  const auto farAside = Made<offset_curve_3d>([](auto& r) {
+    r.basis_curve = Curve(Polyline({{}, {1, 0, 0}, {1, 1, 0}}));
+    r.distance = INFINITY;
+    r.ref_direction = {0, 0, 1};
+  });
   const auto branch = Conic<hyperbola>([](auto& c) { c.semi_axis = c.semi_imag_axis = 1; });
   const std::shared_ptr<record> bad[] = {
       nullptr,
       new_circle(),
       new_trimmed_curve(),
       new_curve_replica(),
+      farAway,
+      farAside,
       new_parametric_curve(),
       Polyline({}),
       new_composite_curve_with_segments(1),
@@ -330,6 +342,18 @@ TEST(BadCurves, GiveNothing) {
     EXPECT_FALSE(curve_end_point(*curve));
     EXPECT_TRUE(curve_to_polyline(*curve).value.points.empty());
   }
+}
+
+TEST(BadCurves, WithAMisplacedTrimAreNotLongerOnes) {
+  const auto arc = Curve(Trimmed(new_circle_xy(0, 0, 1), Dtk_pnt{std::nan(""), 0, 0}, 1.0));
+  EXPECT_EQ(curve_to_b_spline(*arc).status, -1);
+  EXPECT_FALSE(convert_curve_to_b_spline_tol(*arc));
+}
+
+TEST(ParametricCurves, EndInTheirLastSegment) {
+  const Formula corner = [](double t) { return Dtk_pnt{std::min(t, 1.0), std::max(t - 1, 0.0)}; };
+  const auto curve = Curve(InSegments(corner, {0, 1, 2}, 1));
+  EXPECT_THAT(evaluate_curve_point(*curve, 2 + 1e-12).value, IsAt(corner(2)));
 }
 
 }  // namespace

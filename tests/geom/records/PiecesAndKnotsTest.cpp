@@ -56,6 +56,11 @@ TEST(KnotRemoval, StopsWhereTheShapeWouldChange) {
   const auto heavy = Spline<general_curve>(1, {{0, 0, 0}, {0.5, 0, 0}, {2, 0, 0}}, {0, 1, 2},
                                            {2, 1, 2}, {1, 2, 1});
   EXPECT_EQ(remove_b_spline_knot(*heavy, 1, 1, 1e-6), 0);
+  // A factor common to all weights makes nothing nearer.
+  const auto light = QuinticWith<general_curve>(0.4, 1);
+  light->control_points_list[3].z += 0.01;
+  for (double& weight : light->weights) weight *= 0.001;
+  EXPECT_EQ(remove_b_spline_knot(*light, 0.4, 1, 1e-4), 0);
 }
 
 // Two columns along u, each on the knots 0, 0.3, 0.6, 1.
@@ -200,6 +205,19 @@ TEST(BSplineRecords, AreLinesOnlyWhenAllLegsPointForward) {
   EXPECT_EQ(curve_as_line(*Curve(Trimmed(straight, 0.1, 0.2)))->dir.magnitude, 6);
   straight->control_points_list[2].x = 0.5;
   EXPECT_FALSE(b_spline_as_line(*straight));
+}
+
+TEST(Surfaces, TellARevolutionUnderneath) {
+  const auto offset =
+      Made<offset_surface>([](auto& s) { s.basis_surface = Surface(new_surface_of_revolution()); });
+  const auto chain = Made<super_surface>([&](auto& s) {
+    s.surface = Surface(Made<rectangular_trimmed_surface>(
+        [&](auto& part) { part.basis_surface = Surface(offset); }));
+    s.next = Surface(new_plane());
+  });
+  EXPECT_TRUE(surface_has_revolution_basis(*Surface(chain)));
+  std::swap(chain->surface, chain->next);
+  EXPECT_FALSE(surface_has_revolution_basis(*Surface(chain)));
 }
 
 TEST(PlanePatches, LieInTheirPlaneAroundTheBox) {

@@ -344,6 +344,21 @@ TEST(SetMotion, PipesMeshesAndReplicasGoAlong) {
   EXPECT_THAT(corner.coordinates, IsAt({0, 0, 5}));
 }
 
+TEST(SetMotion, GroupsMoveWithTheirPoints) {
+  operator_3d op = kQuarterTurn;
+  op.scale = 2;
+  const auto corners = Polyline({{1, 0, 0}});
+  select_groups all;
+  all.groups.resize(2);
+  for (auto& group : all.groups) group.emplace_back(Element(corners));
+  all.points = {{1, 0, 0}};
+  all.header.style.emplace().values = {1, 2, 3};
+  transform_select_groups_and_points(op, all);
+  EXPECT_THAT(corners->points[0], IsAt({0, 2, 0})) << "both groups hold it";
+  EXPECT_THAT(all.points[0], IsAt({0, 2, 0}));
+  EXPECT_THAT(all.header.style->values, testing::ElementsAre(2, 4, 3));
+}
+
 TEST(SetMotion, TheShortListLeavesSurfacesBehind) {
   const auto corners = Polyline({{}});
   const auto surface = Cylinder();

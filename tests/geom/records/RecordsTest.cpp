@@ -129,6 +129,15 @@ TEST(Records, SelectsReportWhatTheyDidNotExpect) {
   }
 }
 
+TEST(Records, CurveSelectsAreEmptiedInTwoWays) {
+  const auto curve = Curve(new_circle());
+  empty_curve_entity(*curve);
+  EXPECT_EQ(curve->member(), nullptr);
+  EXPECT_EQ(curve->member_kind(), 111);
+  clear_curve_entity(curve.get());
+  EXPECT_EQ(curve->member_kind(), 0);
+}
+
 TEST(Records, HeadersKeepWhatTheyShould) {
   entity_header source, destination;
   source.name = std::string(78, 'a') + "é";
@@ -141,6 +150,14 @@ TEST(Records, HeadersKeepWhatTheyShould) {
   EXPECT_EQ(destination.style->text, "own");
   EXPECT_THAT(destination.style->position, IsAt({1, 2, 3}));
   EXPECT_THAT(destination.extra->values4, IsEmpty());
+
+  source.layer = 7;
+  entity_header nameless;
+  for (entity_header* heir : {&destination, &nameless}) inherit_name_and_display(*heir, source);
+  EXPECT_EQ(destination.layer, 0) << "it has a name";
+  EXPECT_EQ(nameless.layer, 7);
+  EXPECT_EQ(nameless.name.str(), source.name.str());
+
   const int id = new_shell()->header.id;
   EXPECT_EQ(new_shell()->header.id, id + 1);
 }

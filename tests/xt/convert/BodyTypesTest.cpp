@@ -94,7 +94,7 @@ const Case kCases[] = {
   {"a face of two volumes", [](auto& b) { const Faces faces = Cube(b); return b.Solid(faces), b.Solid(faces); }, {{kSolid, kSolid}, 4, 2000}},
 
   {"two solids in one shell", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b) + Cube(b, 20)); }, {{kSolid}, 2, 1000, kIncomplete}, {{kSolid, kSolid, kSolid}, 6, 3000}},
-  {"an open void", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b), {Open(Void(b))}); }, {{kSolid}, 2, 1000, kIncomplete}, {{kSolid, kSolid, kSheet}, 5, 2000}},
+  {"an open void", [](auto& b) { return b.Solid(Cube(b, 40)), b.Solid(Cube(b), {Open(Void(b))}); }, {{kSolid}, 2, 1000, kIncomplete}, {{kSolid, kSolid, kSheet}, 5, 2000, kIncomplete}},
 
   {"as it is", [](auto& b) { return Marked(b.Solid(Cube(b)), "#NoSeparate"); }, {{kSolid}, 2, 1000}},
   {"as it is, open", [](auto& b) { return Marked(b.Solid(Open(Cube(b))), "#NoSeparate"); }, {{kSheet}, 1, 0}},

@@ -359,6 +359,28 @@ TEST_F(Loops, AVolumeThatComesApartIsReported) {
   }
 }
 
+// In a plate with a hole, a loop that isn't given leaves edges that end in a face, or a face
+// without an end. What is left isn't the plate without some faces.
+TEST_F(Loops, AVolumeThatLacksALoopIsReported) {
+  for (const size_t lost : {0, 1}) {
+    BodyBuilder builder;
+    const auto faces = builder.Prism({RectangleContour({}, 10, 10), SquareHole(4, 4)}, 0, 1);
+    const Dtk_BodyPtr plate = builder.Solid(faces);
+    faces[1].face->RemoveLoop(faces[1].face->GetLoop(lost).value);
+    EXPECT_TRUE(Convert(plate, {}, kIncomplete).Reports(XtReport::kInvalidTopology));
+  }
+}
+
+// Without the repair such faces stay together.
+TEST_F(Loops, ASolidWhoseFacesLookToBothSidesIsReported) {
+  BodyBuilder builder;
+  auto faces = builder.Block({}, {10, 10, 10});
+  faces[2].orientation = OrientationOf(!IsForward(faces[2].orientation));
+  const Converted solid = Try(Unrepaired(builder.Solid(faces)));
+  EXPECT_EQ(solid.status, kIncomplete);
+  EXPECT_TRUE(solid.Reports(XtReport::kInvalidTopology));
+}
+
 TEST_F(Loops, ACurveInParametersThatLeadsAwayFromItsEdgeIsReported) {
   for (const double shift : {0.0, 5.0}) {
     BodyBuilder builder({.edgeTolerance = 0.001});

@@ -14,7 +14,7 @@
 // The nodes then have the indices of their records. In value mode they have lost their entities.
 inline XMT_Lowlevel_Accessors WriteAndRead(DtkParasolidWriteContext& context, bool isText = false) {
   for (DtkXtNode* node : context.model.Nodes()) {
-    if (node->values) node->entity = nullptr;
+    if (node->GetExtras().values) node->entity = nullptr;
   }
   context.output = std::make_unique<DtkXtOutput>(isText, "nodes.x_t", 0);
   WriteAllNodes(context);

@@ -69,6 +69,13 @@ TEST(ThereAndBack, BodiesKeepTheirVolume) {
   }
 }
 
+TEST(ThereAndBack, EndlessConicsGoAsFarAsTheyAreUsed) {
+  const auto [name, body, volume] = ParabolicPrism();
+  const RepairedBody repaired = DtkToCDtk_Body(body, {.options = kForWriter});
+  ASSERT_EQ(repaired.lostFaces, 0);
+  EXPECT_NEAR(MeasuresOf(*repaired.body).volume, volume, 1e-6 * volume);
+}
+
 // Areas tell it, and around seams the neighbours.
 TEST(ThereAndBack, LoopsMayLackTheirOrientation) {
   for (const auto& [name, style] : kStyles) {

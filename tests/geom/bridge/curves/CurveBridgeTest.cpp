@@ -207,6 +207,8 @@ TEST(CurveBridge, TrimsStayWhereTheyAreOnRepairedCurves) {
       {"a corner lies between the old parameter and the new",
        CurveOf<CDtk3d_CNurbs>(2, {{0, 1, 0}, {5, -2, 0}, {5, -2, 0}, {15, 2, 0}, {20, 3, 0}}, {},
                               {3, 1, 3, 3, 1})},
+      {"a hook at the start goes, and all lies on the way back",
+       CurveOf<CDtk3d_CNurbs>(2, {{50, 0, 0}, {49.5, 0, 0}, {100, 0, 0}, {}})},
       {"a small, slow curve gets a tangent",
        CurveOf<CDtk3d_CNurbs>(
            3, {{}, {}, {0.095, 0.047, 0}, {0.152, -0.009, 0}, {0.202, 0.057, 0}, {0.26, 0.064, 0}},

@@ -6,6 +6,7 @@
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
+#include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Face.h"
@@ -117,6 +118,57 @@ TEST_F(EdgeBridgeTest, CurvesThatCantBelongToTheVerticesGo) {
   const Dtk_EdgePtr beside = Edge(stump, Vertex(kOrigin), Vertex({{0, 10, 0}}));
   EXPECT_TRUE(Convert(beside).Curve());
   EXPECT_FALSE(Convert(beside, CurveSense::kVerify).Curve());
+}
+
+// Two edges may share a circle that is trimmed for one of them, and readers exchange vertices. In
+// both cases the trim runs from the end vertex to the start.
+TEST_F(EdgeBridgeTest, TheFaceKnowsWhichWayRoundACircleAnEdgeTakes) {
+  const Dtk_CurvePtr quarter = Dtk_Ellipse::CreateCircle({kOrigin, kZ, kX}, 10);
+  quarter->TrimByParameters(0, kPi / 2);
+  for (const bool isOther : {false, true}) {
+    const Dtk_EdgePtr edge = Edge(quarter, Vertex({{0, 10, 0}}), Vertex({{10, 0, 0}}));
+    const Dtk_CurvePtr inUV = Dtk_Ellipse::CreateCircle({kOrigin, kZ, kX}, 10);
+    inUV->TrimByParameters(isOther ? kPi / 2 : 0, isOther ? 2 * kPi : kPi / 2);
+    const Dtk_CoedgePtr coedge = Dtk_Coedge::Create(body);
+    coedge->SetEdge(edge);
+    coedge->SetUVCurve(inUV);
+    const Dtk_LoopPtr loop = Dtk_Loop::Create(body);
+    loop->AddCoedge(coedge, Dtk_Orientation::kForward);
+    const Dtk_FacePtr face = Dtk_Face::Create(body);
+    face->SetSurface(Dtk_PlaneSurface::Create({kOrigin, kZ}, kX));
+    face->AddOuterLoop(loop);
+
+    const CDtk3d_Curve& curve = *Convert(edge).Curve();
+    EXPECT_NEAR(curve.GetLength(1e-3), (isOther ? 15 : 5) * kPi, 1e-2);
+    EXPECT_AT(curve.StartPoint(), Dtk_pnt(0, 10, 0));
+  }
+}
+
+TEST_F(EdgeBridgeTest, AVertexThatNoneOfItsEdgesReachesMovesToWhereTheyMeet) {
+  const Dtk_pnt corner(10, 0, 0), beside(10, 0.8, 0);
+  const Dtk_CurvePtr across = Dtk_Line::Create({1, 0, 0}, corner);
+  const Dtk_CurvePtr upwards = Dtk_Line::Create(corner, {10, 1, 0});
+  const Dtk_CurvePtr circle = Dtk_Ellipse::CreateCircle({kOrigin, kZ, kX}, 10);
+  const struct {
+    std::string name;
+    Dtk_CurvePtr first, second;  // of edges that the vertex ends and starts
+    Dtk_pnt given, expected;
+  } cases[] = {
+      {"two edges agree", across, upwards, beside, corner},
+      {"a line and a circle", across, circle, beside, corner},
+      {"one comes to the vertex", across, Dtk_Line::Create(beside, {20, 1, 0}), beside, beside},
+      {"one disagrees", across, Dtk_Line::Create({10, -1, 0}, {20, 1, 0}), beside, beside},
+      {"one alone", across, nullptr, beside, beside},
+      {"a circle alone", nullptr, circle, {8, 8, 0}, {7.07, 7.07, 0}},
+  };
+  for (const auto& [name, first, second, given, expected] : cases) {
+    SCOPED_TRACE(name);
+    const Dtk_VertexPtr vertex = Vertex(given);
+    if (first) Edge(first, Vertex(first->StartPoint()), vertex);
+    if (second) Edge(second, vertex, second == circle ? vertex : Vertex(second->EndPoint()));
+    EXPECT_LT(Distance(DtkToCDtk_Vertex(solid, vertex, shapes)->Point(), expected), 0.01);
+    EXPECT_EQ(Distance(vertex->GetPoint()->GetPoint(), given), 0);
+  }
 }
 
 TEST_F(EdgeBridgeTest, VerticesAreSharedAndPlacedByTheFirstCurve) {

@@ -2,16 +2,20 @@
 
 #include <filesystem>
 #include <fstream>
+#include <numeric>
 
 #include "cdtk/faces/EnclosedVolume.h"
 #include "cdtk/loops/LoopRebuilding.h"
 #include "cdtk/tools/CDtkTools_CurveDeviation.h"
+#include "numeric/Interpolation.h"
+#include "numeric/KnotVector.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/projection/Dtk_UV3D_Convert.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/surfaces/Dtk_SphericalSurface.h"
 #include "sources/util/surfaces/Dtk_ToroidalSurface.h"
@@ -339,6 +343,42 @@ TEST(LoopToWire, FollowsACurveThatBendsBack) {
       *faces.Add(bent.face, Dtk_Orientation::kForward).Wires().First()->GetFirstCoEdge();
   EXPECT_LT(CDtkTools_MaxPCurveDeviation(*coedge.PCurve(), *coedge.Surface(), *coedge.Curve(), 50),
             0.01);
+}
+
+// Two turns round the z axis, each of them one span.
+BSpline Helix(double radius, double start) {
+  constexpr size_t kDegree = 10;
+  const std::vector<double> knots =
+      ToFullKnots({{0, 1, 2}, {kDegree + 1, kDegree - 1, kDegree + 1}});
+  std::vector<double> places, points;
+  for (auto k = knots.begin() + 1; k + kDegree != knots.end(); ++k) {
+    const double turns = std::accumulate(k, k + kDegree, 0.0) / kDegree;
+    const double angle = 2 * pi * turns;
+    places.push_back(turns);
+    points.insert(points.end(),
+                  {radius * std::cos(angle), radius * std::sin(angle), start + turns});
+  }
+  return Interpolation::Create(kDegree, knots, places)->Through(points, 3);
+}
+
+// From a stray place the next turn is nearer, as if the edge were off the surface.
+TEST(LoopToWire, FollowsTheRimsOfAThread) {
+  const BSpline low = Helix(5, 0), high = Helix(5, 0.8);
+  std::vector<double> net = low.points;
+  net.insert(net.end(), high.points.begin(), high.points.end());
+  const auto thread =
+      Dtk_NurbsSurface::Create(BSplineSurface{1, low.degree, 3, {0, 0, 1, 1}, low.knots, net});
+  for (const BSpline& rim : {low, high}) {
+    BareFace face(thread, {{0, 0, 0}});
+    face.Coedge(0)->SetUVCurve(nullptr);
+    face.Coedge(0)->GetEdge().value->SetCurve(Dtk_NurbsCurve::Create(rim));
+    ConvertedFaces faces;
+    const CDtkTopo_CoEdge& coedge =
+        *faces.Add(face.face, Dtk_Orientation::kForward).Wires().First()->GetFirstCoEdge();
+    EXPECT_LT(
+        CDtkTools_MaxPCurveDeviation(*coedge.PCurve(), *coedge.Surface(), *coedge.Curve(), 50),
+        0.01);
+  }
 }
 
 TEST(LoopToWire, SettlesTheSenseOfALoopByItsArea) {

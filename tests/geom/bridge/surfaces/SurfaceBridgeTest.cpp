@@ -213,6 +213,20 @@ TEST(SurfaceBridgeCases, AWholeRingOnTheAxisKeepsTheHalfThatTheFramePointsTo) {
   }
 }
 
+// Else an edge on the profile's seam gets its curve on the other side of the face.
+TEST(SurfaceBridgeCases, ATurnedRingBesideTheAxisIsPeriodicBothWays) {
+  const Dtk_CurvePtr ring = ClosedTube(20, 0);
+  const Dtk_Axis axis{kOrigin, kZ};
+  for (const Dtk_SurfacePtr& turned :
+       {Dtk_SurfacePtr(Dtk_RevolutionSurface::Create(ring, {axis.point, axis.direction, kX})),
+        Dtk_SurfacePtr(Dtk_StandardRevolutionSurface::Create(ring, kFrame))}) {
+    const auto surface = CDtk_SurfFromDtkSurface(turned);
+    ASSERT_TRUE(surface);
+    EXPECT_NEAR(surface->Range(kU).period, 2 * kPi, 1e-9);
+    EXPECT_NEAR(surface->Range(kV).period, 2 * kPi, 1e-9);
+  }
+}
+
 TEST(SurfaceBridgeCases, RulingsJoinThePointsThatTheModelJoins) {
   const auto arc = [](double height, double from, double to) {
     return Trimmed(Ring(10, height), from, to);

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "geom/records/BSplineData.h"
-#include "geom/records/conversion/CurveToBSpline.h"
+#include "geom/records/conversion/TrimmedToBSpline.h"
 #include "geom/records/kernel/KernelCurves.h"
 #include "geom/records/kernel/KernelSession.h"
 #include "geom/records/kernel/OffsetCurveToBSpline.h"
@@ -134,6 +134,25 @@ TEST_F(Kernel, ABasisIsReplacedByItsTrimmedPartOrStays) {
   }
 }
 
+TEST_F(Kernel, KnotsThatDifferByRoundingAreOneCorner) {
+  const double one = 1 + 1e-13;
+  const BSpline corner{
+      2, 3, {0, 0, 0, 1, 1, one, one, 2, 2, 2}, {0,     0,  0, 5, 0,  0, 10, 0,  0,  10 + 1e-9, 0,
+                                                 -1e-8, 10, 0, 0, 10, 5, 0,  10, 10, 0}};
+  trimmed_curve curve;
+  curve.basis_curve = holding<curve_entity>(RecordOf(corner));
+  curve.trim_1.slots[0] = 0.5;
+  curve.trim_2.slots[0] = 1.5;
+  for (const auto& form :
+       {trimmed_curve_to_b_spline(curve), trimmed_b_spline_curve_to_b_spline(curve)}) {
+    ASSERT_TRUE(form);
+    EXPECT_EQ(form->knots, (std::vector{0.5, 1.0, 1.5}));
+    for (const double t : {0.6, 0.9999, 1.0001, 1.4}) {
+      EXPECT_LT(At(CurveOf(*form), t).DistanceTo(At({corner}, t)), 1e-7) << t;
+    }
+  }
+}
+
 TEST_F(Kernel, SpansWithoutAnOffsetAreLeftOutOrFailIt) {
   const struct {
     const char* name;
@@ -189,10 +208,8 @@ TEST_F(Kernel, AnOffsetKeepsItsDistance) {
   }
 }
 
-// Of an L with legs of 10.
-void ExpectCornerOffset(double distance, double length) {
+void ExpectCornerOffset(const BSpline& corner, double distance, double length) {
   const IwSegment legs[] = {{{0, 0, 0}, {10, 0, 0}}, {{10, 0, 0}, {10, 10, 0}}};
-  const BSpline corner{1, 3, {0, 0, 1, 2, 2}, {0, 0, 0, 10, 0, 0, 10, 10, 0}};
   EXPECT_FALSE(offset_curve_to_b_spline(OffsetOf(corner, distance)));
   const auto form = offset_curve_to_b_spline_tol(OffsetOf(corner, distance));
   ASSERT_TRUE(form);
@@ -207,8 +224,17 @@ void ExpectCornerOffset(double distance, double length) {
   EXPECT_NEAR(chords, length, 1e-5);
 }
 
-TEST_F(Kernel, AnOffsetGoesRoundACorner) { ExpectCornerOffset(1, 20 + kIwPi / 2); }
-TEST_F(Kernel, AnOffsetIsCutInsideACorner) { ExpectCornerOffset(-1, 18); }
+// An L with legs of 10, also with two knots at the corner that differ by rounding.
+const BSpline kCorners[] = {
+    {1, 3, {0, 0, 1, 2, 2}, {0, 0, 0, 10, 0, 0, 10, 10, 0}},
+    {1, 3, {0, 0, 1, 1 + 1e-13, 2, 2}, {0, 0, 0, 10, 0, 0, 10, 1e-9, 0, 10, 10, 0}}};
+
+TEST_F(Kernel, AnOffsetGoesRoundACorner) {
+  for (const BSpline& corner : kCorners) ExpectCornerOffset(corner, 1, 20 + kIwPi / 2);
+}
+TEST_F(Kernel, AnOffsetIsCutInsideACorner) {
+  for (const BSpline& corner : kCorners) ExpectCornerOffset(corner, -1, 18);
+}
 
 TEST_F(Kernel, EveryCurveKeepsItsPointsAsARecordAndInTheModel) {
   for (const auto& row : curve_table::AllCurves(Dtk_TslibContext())) {

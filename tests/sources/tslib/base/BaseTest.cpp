@@ -209,6 +209,25 @@ TEST(IwAObject, AttributesFollowCopiesChangesAndTheEnd) {
   EXPECT_EQ(owner.RemoveAttribute(first), IwStatus::kError);
 }
 
+TEST(IwAObject, EachEventReachesItsHandlerWithItsCompanions) {
+  struct Witness : IwAttribute {
+    using IwAttribute::IwAttribute;
+    void HandleEvent0(const IwAObject&, IwObject* a) override { Hear(0, a, nullptr); }
+    void HandleEvent1(IwAObject&, IwObject* a, IwObject* b) override { Hear(1, a, b); }
+    void HandleEvent2(IwAObject&, IwObject* a, IwObject* b) override { Hear(2, a, b); }
+    void HandleEvent3(IwAObject&) override { Hear(3, nullptr, nullptr); }
+    void HandleEvent6(IwAObject&) override { Hear(6, nullptr, nullptr); }
+    void Hear(int event, IwObject* a, IwObject* b) { heard.emplace_back(event, a, b); }
+    std::vector<std::tuple<int, IwObject*, IwObject*>> heard;
+  } witness(nullptr, 1);
+  IwAObject owner, a, b;
+  owner.AddAttribute(witness);
+  for (int event = 0; event <= 6; ++event) owner.NotifyAttributes(IwEvent{event}, &a, &b);
+  using Heard = std::tuple<int, IwObject*, IwObject*>;
+  EXPECT_THAT(witness.heard, ElementsAre(Heard{0, &a, nullptr}, Heard{1, &a, &b}, Heard{2, &a, &b},
+                                         Heard{3, nullptr, nullptr}, Heard{6, nullptr, nullptr}));
+}
+
 TEST(KernelBase, TheOtherDumps) {
   const Listening listening;
   const auto dumped = [](const auto& print) {

@@ -61,6 +61,9 @@ TEST_F(KernelSplines, BadDataGetAStatusAndChangeNothing) {
   std::array<double, 8> room{};
   EXPECT_EQ(curve->SetDataFromArrays({.degree = 1, .knots = room, .coordinates = room}),
             kDegenerate);
+  const std::array unclamped{0., 1., 2., 3.};
+  EXPECT_EQ(curve->SetDataFromArrays({.degree = 1, .knots = unclamped, .coordinates = room}),
+            kDegenerate);
   EXPECT_EQ(curve->CopyKnots(0, 4, room), kError);
   EXPECT_EQ(curve->CopyControlPoints(IwPoleLayout::kCartesian, 0, 1, 6, room), kError);
   EXPECT_EQ(curve->CopyControlPoints(IwPoleLayout::kWeighted, 0, 1, 4, room), kDegenerate);
@@ -202,6 +205,10 @@ TEST_F(KernelSplines, StepsAlongACurve) {
             (std::vector{0., 1.}));
   EXPECT_EQ(circle->Tessellate({0.5, 0.5}, {0.1, 10})->parameters, (std::vector{0.5, 0.5}));
   EXPECT_EQ(IwGetStepTestParameters({0, 1}, std::array{0.5}), (std::vector{0.25, 0.5, 0.75}));
+
+  const auto bent = Make(BezierChain(1, {{}, {100, 0, 0}, {100, 100, 0}}, {0, 0.3, 1}));
+  const std::vector<double> stops = bent->Tessellate({0, 1}, {1e-6})->parameters;
+  EXPECT_EQ(std::ranges::count(stops, 0.3), 1);
 }
 
 TEST_F(KernelSplines, EveryChangeIsAnnouncedWhileTheOldShapeIsThere) {
@@ -238,6 +245,38 @@ TEST_F(KernelSplines, EveryChangeIsAnnouncedWhileTheOldShapeIsThere) {
       EXPECT_EQ(witness.seen, (std::vector<V>{{0, 0, 1}})) << &edit - edits;
     }
   }
+}
+
+TEST_F(KernelSplines, AnotherRecordIsAnotherShapeForTheSolversToo) {
+  const V far{20, 0, 0};
+  const gw_curve lent = gw_make_segment(far, {0, 1, 0});
+  const std::function<void(Spline&)> edits[] = {
+      [&](Spline& c) { c.SetCurveData(lent); }, [&](Spline& c) { c.AttachCurveData(lent); },
+      [&](Spline& c) { c.AttachCurveData(IwBorrowed{lent}); },
+      [&](Spline& c) {
+        EXPECT_EQ(c.SetFromData({3, 1, {{far, {20, 1, 0}}}, {{0, 1}, {2, 2}}}), kSuccess);
+      },
+      [&](Spline& c) {
+        EXPECT_EQ(c.SetDataFromArrays({.degree = 1,
+                                       .knots = std::array{0., 0., 1., 1.},
+                                       .coordinates = std::array{20., 0., 0., 20., 1., 0.}}),
+                  kSuccess);
+      }};
+  for (const auto& edit : edits) {
+    const IwBSplinePtr curve = Segment({}, {1, 0, 0});
+    const auto distance = [&] {
+      return (*curve->GlobalPointSolve({0, 1}, far, {IwSolveMode::kMinimum, 1e-9}))[0].start.value;
+    };
+    EXPECT_EQ(distance(), 19);
+    edit(*curve);
+    EXPECT_EQ(distance(), 0) << &edit - edits;
+  }
+}
+
+TEST_F(KernelSplines, KnotsThatNearlyAgreeBecomeOne) {
+  const IwBSplinePtr curve = Make(BezierChain(1, {{}, {1, 0, 0}, {2, 0, 0}}, {0, 1, 1 + 1e-7}));
+  ASSERT_EQ(curve->SnapKnots(1e-6), kSuccess);
+  EXPECT_EQ(curve->GetNaturalInterval(), (IwExtent1d{0, 1}));
 }
 
 TEST_F(KernelSplines, ABorrowedRecordStaysAsItIs) {

@@ -89,10 +89,26 @@ TEST_F(KernelOffsets, TheExactCurveHasItsLengthAndGetsPastAStandstill) {
   std::array<V, 3> values;
   EXPECT_EQ(outer.Evaluate(0, IwSide::kFromRight, values), kError);
   EXPECT_AT(values[0], {13, 0, 0});
+  const IwPropertyQuestion plane{IwProperty::kPlaneCrossing, 1e-9, 0.0, {{1, 0, 0}}};
+  EXPECT_NEAR((*outer.LocalPropertySolve({0, 1}, plane, 0.3))->start.parameters[0], 0.5, 1e-9);
 
   const IwHermiteCurve fromRest(nullptr, {{}, {}}, {{10, 0, 0}, {}});
   const IwOffsetCurve beside(nullptr, 3, fromRest, {0, 1}, {0, 0, 1}, 2);
   EXPECT_LT(Gap(beside, [](double t) { return V{30 * t * t - 20 * t * t * t, -2, 0}; }), kExact);
+}
+
+TEST_F(KernelOffsets, ApproximationsLeaveAnEndWhereTheCurveStandsStill) {
+  const IwBSplineData atStart{
+      3, 3, {{{}, {}, {30, 40, 0}, {90, 0, 0}}, {1, 2, 1, 1}}, {{0, 1}, {4, 4}}};
+  const IwBSplinePtr curve = Make(atStart);
+  for (int end = 0; end < 2; ++end) {
+    EXPECT_LT(Gap(*Must(curve->CreatePolynomialBSpline(&context, 1e-4)), PointsOf(*curve)), 1e-4);
+    Must(curve->Reverse({0, 1}));
+  }
+  const auto point = Must(IwBSplineCurve::CreateDegenerate(&context, 3, {1, 2, 3}));
+  const auto still = Must(point->ApproximateByBSpline(&context, std::array{2.0, 5.0}, 1, {}));
+  EXPECT_EQ(still.curve->GetNaturalInterval(), (IwExtent1d{2, 5}));
+  EXPECT_AT(At(*still.curve, 4), {1, 2, 3});
 }
 
 TEST_F(KernelOffsets, SpansBecomeAnArcOnlyWhenTheirMiddlesLieOnIt) {

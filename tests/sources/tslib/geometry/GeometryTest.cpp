@@ -86,6 +86,16 @@ TEST(IwPeriodicExtent1d, UnionIsOrAndIntersectionIsAnd) {
   }
 }
 
+TEST(IwPeriodicExtent1d, RoundingChangesNoAnswer) {
+  const double bit = 4e-13;
+  const IwPeriodicExtent1d a(bit, 7, 10), same(10 - bit, 7, 10), next(7 - bit, 9, 10);
+  EXPECT_EQ(a.Intersect(same)->kind, IwPeriodicOverlap::Kind::kOnePiece);
+  EXPECT_FALSE(a.Union(same)->Contains(8));
+  const IwPeriodicOverlap contact = *IwPeriodicExtent1d(1, 7 - 2 * bit, 10).Intersect(next);
+  EXPECT_EQ(contact.kind, IwPeriodicOverlap::Kind::kOnePoint);
+  EXPECT_FALSE(contact.first.Contains(5));
+}
+
 TEST(IwPeriodicExtent1d, ChangesAcrossTheSeam) {
   IwPeriodicExtent1d extent(8, 2, 10);
   EXPECT_EQ(extent.Evaluate(0.5), 0);
@@ -104,6 +114,7 @@ TEST(IwExtent, Boxes) {
   EXPECT_EQ(unit.ClipStep({0.5, 0.5}, {1, 2}, 2), 0.25);
   EXPECT_TRUE(unit.TouchesAtCorner({{1, 1}, {2, 2}}));
   EXPECT_FALSE(unit.TouchesAtCorner({{1, 0}, {2, 1}}));
+  EXPECT_EQ(IwExtent3d({0, 0, 5}, {1, 1, 4}).min, 4 * kZ);
   EXPECT_EQ(IwExtent3d({}, {1, 1, 1}).SquaredDistance({{2, 0, 3}, {3, 1, 4}}), 5);
 }
 
@@ -163,8 +174,10 @@ TEST(IwMatrix, SolvesAndInverts) {
 
 TEST(IwMatrix, SymmetricMatricesHaveThreeEigenvectors) {
   std::mt19937 random(4);
-  const auto any = [&] { return std::uniform_real_distribution(-5.0, 5.0)(random); };
+  double size = 1;
+  const auto any = [&] { return size * std::uniform_real_distribution(-5.0, 5.0)(random); };
   for (int i = 0; i < 100; ++i) {
+    size = i < 50 ? 1 : 1e5;
     const double xy = i % 2 * any(), xz = i % 3 * any(), yz = i % 5 * any();
     const auto found =
         *IwMatrix({any(), xy, xz}, {xy, any(), yz}, {xz, yz, any()}).Eigenvectors3x3();
@@ -200,6 +213,10 @@ TEST(CircleIntersections, KnownAnswers) {
   EXPECT_THAT(Listed(*IwLineCircleIntersection({3 * kY + kZ, 2 * kX}, circle, 1e-6)),
               AreNear({-2, 2}));
   EXPECT_THAT(Listed(*IwLineSphereIntersection({5 * kY - kX, kX}, {}, 5, 1e-6)), AreNear({1}));
+  EXPECT_THAT(Listed(*IwLineSphereIntersection({3 * kY - kX, 2 * kX}, {}, 5, 1e-6)),
+              AreNear({-1.5, 0.5, 2.5}));
+  EXPECT_THAT(Listed(*IwLineSphereIntersection({3 * kY - kX, 2 * kX}, {}, 5, 3)),
+              AreNear({-1.5, 2.5}));
   EXPECT_TRUE(IwCirclePlaneIntersection(circle, {kX, kZ}, 1e-6)->everywhere);
   EXPECT_THAT(IwCirclePlaneIntersection(circle, {3 * kX, kX}, 1e-6)->points[1], IsAt(3, 4, 0));
   EXPECT_THAT(IwCircleCircleIntersection(circle, 6 * kX, 5, 1e-6)->points[0], IsAt(3, -4, 0));
@@ -225,6 +242,8 @@ TEST(Arcs, KnownAnswers) {
   EXPECT_FALSE(IwArcFromTangents(start, rough, 0.1));
   EXPECT_THAT((*IwCircleTangentPoints({kX, kZ, 3}, IwTangentMode::kPoint, 6 * kX))[0],
               IsAt(2.8, 2.4, 0));
+  EXPECT_THAT((*IwCircleTangentPoints({kX, kZ, 3}, IwTangentMode::kDirection, 6 * kX))[0],
+              IsAt(1, 3, 0));
   EXPECT_EQ(IwRoundNearDecimal(2.4999999999999), 2.5);
   EXPECT_EQ(IwRoundNearDecimal(0.12345), 0.12345);
 }
@@ -294,6 +313,24 @@ TEST(IwExtent, BadEndsAreReportedAndGoodOnesStored) {
   EXPECT_EQ(part.Set(3, 12), kDegenerate);
   EXPECT_EQ(part.GetMax(), 12);
   EXPECT_THAT(Listening::reports, ElementsAre(std::pair{1007, 0}, std::pair{1007, 0}));
+}
+
+TEST(Arcs, MoreThanHalfACircle) {
+  const IwLine3d start{{3, 1, 0}, kY}, end{{1, -1, 0}, kX};
+  EXPECT_NEAR(IwArcFromTangents(start, end, 1)->end, 270, 1e-12);
+  EXPECT_NEAR((*IwArcFromPointTangent(start, end, 1))->end, 270, 1e-12);
+}
+
+TEST(Arcs, EndsThatNoArcJoinsAreRefused) {
+  const IwLine3d start{{}, kY};
+  const IwLine3d ends[] = {{4 * kX, kY},          // half a circle arrives there downwards
+                           {{4, 1, 0}, -1 * kY},  // and lies across the chord
+                           {4 * kX, kX},          // leaves the start well, but arrives askew
+                           {{4, 4, 1}, kX}};      // lies beside the tangents' plane
+  for (const IwLine3d& end : ends) {
+    EXPECT_FALSE(IwArcFromTangents(start, end, 1)) << &end - ends;
+  }
+  EXPECT_FALSE(*IwArcFromPointTangent(start, ends[3], 90));
 }
 
 TEST(Arcs, OppositeTangentsMakeHalfACircle) {

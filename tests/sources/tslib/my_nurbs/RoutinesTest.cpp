@@ -76,12 +76,15 @@ TEST(gw_curve, DerivativesAreThoseOfTheBasisAndOfTheSideAskedFor) {
   EXPECT_EQ(out[1], (gw_vec3{0, 1, 0}));
   const std::vector<double> knots{0, 0, 0, 1, 2, 3, 3, 3};
   EXPECT_NEAR(gw_basis_fun_max({knots, 2, 2}, 1e-9)->value, 0.75, 1e-12);
+  const std::vector<double> uneven{0, 0, 0, 0, 0, 0, 0, 1, 200, 200, 200, 200, 200, 200, 200};
+  const gw_basis_fun flatTail{uneven, 6, 1};
+  EXPECT_GT(gw_basis_fun_max(flatTail, 1e-7)->value, *gw_one_basis_fun(flatTail, 1, kFromRight));
 }
 
 TEST(gw_curve, ArcsRunBetweenTheirAngles) {
   const IwAxes axes{{1, 2, 3}, {0, 2, 0}, {0, 0, 3}};
   for (const gw_arc_degree degree : {gw_arc_degree::quadratic, gw_arc_degree::quintic})
-    for (const double minor : {100.0, 50.0})
+    for (const double minor : {100.0, 50.0, 1e6})
       for (const double start : {-90.0, 0.05, 300.0})
         for (const double sweep : {1.0, 91.0, 180.0, 359.95, 360.0}) {
           SCOPED_TRACE(testing::PrintToString(std::array{minor, start, sweep}));
@@ -93,7 +96,8 @@ TEST(gw_curve, ArcsRunBetweenTheirAngles) {
             const gw_vec3 p = At(arc, t) - axes.origin;
             EXPECT_NEAR(std::hypot(p.y / 100, p.z / minor), 1, 1e-13);
             const double off = std::atan2(p.z / minor, p.y / 100) - IwRadians(start + t * sweep);
-            EXPECT_NEAR(std::remainder(off, 2 * kIwPi), 0, t == 0.2 ? 0.3 : 1e-8);
+            EXPECT_NEAR(std::remainder(off, 2 * kIwPi), 0,
+                        t == 0.2 ? 0.3 : 1e-6 / std::max(100.0, minor));
           }
         }
 }
@@ -114,13 +118,18 @@ TEST(gw_curve, RemovedKnotsKeepTheTolerance) {
 }
 
 TEST(gw_curve, ACentralProjectionSeesEveryPointFromTheEye) {
-  const gw_curve curve = Wavy(3, 3, false, 1);
-  const gw_vec3 eye{0, 0, 10};
-  const gw_curve image =
-      *gw_curve_project_to_plane(curve, {{}, {0, 0, -2}}, eye, gw_projection::central);
-  for (const double t : {0.0, 0.3, 0.8}) {
-    const gw_vec3 ray = At(curve, t) - eye;
-    EXPECT_LT(At(image, t).DistanceTo(eye - 10 / ray.z * ray), 1e-11);
+  for (const bool isRational : {false, true}) {
+    const gw_curve curve = Wavy(3, 3, isRational, 1);
+    const gw_vec3 eye{0, 0, 100};
+    const gw_curve image =
+        *gw_curve_project_to_plane(curve, {{}, {0, 0, -2}}, eye, gw_projection::central);
+    EXPECT_FALSE(gw_curve_check(image));
+    for (const double t : {0.0, 0.3, 0.8}) {
+      const gw_vec3 ray = At(curve, t) - eye;
+      EXPECT_LT(At(image, t).DistanceTo(eye - 100 / ray.z * ray), 1e-11);
+    }
+    EXPECT_FALSE(
+        gw_curve_project_to_plane(curve, {{0, 0, -9}, {0, 0, 1}}, {}, gw_projection::central));
   }
 }
 
@@ -134,6 +143,11 @@ TEST(gw_curve, DataAreClampedConnectedOrRefused) {
                       {"ends too often", {0, 0, 0, 2, 2, 2}, {9, 0, 2, 9}, {}, {0.5, 1.5}},
                       {"narrow gap", {0, 0, 1, 1, 2, 2}, {0, 0.9996, 1.0004, 3}, {}, {0.5, 2}},
                       {"weights jump", {0, 0, 1, 1, 2, 2}, {0, 1, 1, 3}, {1, 1, 4, 4}, {0.5, 2}},
+                      {"weights jump out of range",
+                       {0, 0, 1, 1, 2, 2},
+                       {0, 1, 1, 3},
+                       {1, 1, 0.01, 2},
+                       {0.5, 601.0 / 201}},
                       {"wide gap", {0, 0, 1, 1, 2, 2}, {0, 1, 1.002, 3}, {}, {}},
                       {"too few knots", {0, 0, 2, 2}, {0, 1, 2}, {}, {}},
                       {"falling knots", {0, 0, 3, 2, 2}, {0, 1, 2}, {}, {}},

@@ -82,6 +82,12 @@ TEST(Solutions, RangesTakeInWhatLiesInThemAndTheBestComesFirst) {
   EXPECT_EQ(held[1].start.parameters[0], 5);
 }
 
+TEST(Solutions, NoRangeIsShortenedByOneInsideIt) {
+  const auto whole = IwSolution::Between(IwSolution::At(0, 1), IwSolution::At(1, 1));
+  const auto inner = IwSolution::Between(IwSolution::At(0.2, 1), IwSolution::At(0.8, 2));
+  EXPECT_FALSE(IwGlobalSolver::MergeSolutions(IwSolveMode::kWithinTolerance, whole, inner));
+}
+
 TEST(Solutions, TwoSinglesCompareByTheirFirstParameter) {
   const IwSolution single = IwSolution::At({2, 5}, 1);
   const auto place = [&](const IwSolution& other) {

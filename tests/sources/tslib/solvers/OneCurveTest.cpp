@@ -103,6 +103,7 @@ TEST_F(OneCurve, PropertiesHoldWhereGeometrySays) {
       {*parabola, {kExtremeCoordinate}, {0}},
       {*parabola, {kAbovePlane, 0, -0.25, {{0, 1, 0}}}, {-1, 0.5}},
       {*parabola, {kPlaneCrossing, 0, -1e-4, {{0, 1, 0}}}, {-0.01, 0.01}},
+      {*parabola, {kPlaneCrossing, 0, 0, {{0, 1, 0}}}, {0}},
       {*parabola, {kDistanceFromAxis, 0, std::sqrt(0.3125), {{0, 0, 1}}}, {-0.5, 0.5}},
       {*parabola, {kThroughPoint, 0, {}, {{}, {1.5, 2.25, 0}}}, {1.5}},
   };
@@ -113,10 +114,35 @@ TEST_F(OneCurve, PropertiesHoldWhereGeometrySays) {
     ExpectSame(Parameters(curve.GlobalPropertySolve(kWhole, question)), x, 1e-6);
   }
   EXPECT_EQ(parabola->GlobalPropertySolve(kWhole, {kRadius}).status, kNoObject);
-  const IwSolutions flat =
-      cubic->GlobalPropertySolve(kWhole, {kPlaneCrossing, kTolerance, 0, {{0, 0, 1}}});
-  ASSERT_EQ(flat->size(), 1u);
-  EXPECT_EQ((*flat)[0].Last().parameters[0] - (*flat)[0].start.parameters[0], 1);
+}
+
+TEST_F(OneCurve, ACurveMayTurnBackTwiceBesideTheAxis) {
+  // y = -x^2 / 10, seen from 0.001 above its top. The least angle is that of the left tangent.
+  const IwBSplinePtr arch = Bezier({{-10.5, -11.025, 0}, {-0.25, 10.5, 0}, {10, -10, 0}});
+  const IwReference axis{{0, 0, 1}, {0, 0.001, 0}, {1, 0, 0}};
+  EXPECT_NEAR(Best(arch->GlobalPropertySolve(kWhole, {kLeastAngle, 1e-12, {}, axis})),
+              kIwPi + std::atan(0.02), 1e-9);
+}
+
+TEST_F(OneCurve, ACornerIsAsGoodAsItsBetterSide) {
+  const IwBSplinePtr corner = Must(IwBSplineCurve::CreateFromData(
+      &context, BezierChain(2, {{}, {500, 0, 0}, {1000, 0, 0}, {1000, 1000, 0}, {1000, 1500, 0}},
+                            {0, 1, 2})));
+  EXPECT_NEAR(Best(corner->GlobalPropertySolve({0, 2}, {kGreatestSpeed, 1e-12})), 1 / 4e6, 1e-12);
+}
+
+TEST_F(OneCurve, WhatLiesInAPlaneIsOneRange) {
+  const IwBSplinePtr level = Bezier({{-1, 0, 0}, {0, 0, 3}, {1, 0, -4}, {2, 0, 8}});
+  const IwBSplinePtr landing =
+      Spline(2, {{0, 90, 0}, {20, 0, 0}, {40, 0, 0}, {60, 0, 0}, {90, 50, 0}});
+  for (const auto& [curve, common] :
+       {std::pair<const IwCurve&, IwExtent1d>{*level, kWhole}, {*landing, {1 / 3., 2 / 3.}}}) {
+    const IwSolutions found =
+        curve.GlobalPropertySolve(kWhole, {kPlaneCrossing, kTolerance, 0, {{0, 1, 0}}});
+    ASSERT_EQ(found->size(), 1u);
+    EXPECT_NEAR((*found)[0].start.parameters[0], common.min, 1e-12);
+    EXPECT_NEAR((*found)[0].Last().parameters[0], common.max, 1e-12);
+  }
 }
 
 TEST_F(OneCurve, ModesMeasureFromAPointToACircle) {

@@ -1,6 +1,8 @@
 #include "sources/tslib/base/IwCache.h"
 #include "sources/tslib/base/IwMemory.h"
 #include "sources/tslib/solvers/FunctionObjects.h"
+#include "sources/tslib/solvers/LeafSpan.h"
+#include "sources/tslib/solvers/Overlaps.h"
 #include "tests/sources/tslib/solvers/SolverShapes.h"
 
 namespace {
@@ -78,7 +80,9 @@ TEST_F(TwoCurves, EachCrossingOfASamplingIsFoundOnce) {
     }
     if (!found->empty()) {
       EXPECT_LT(Best(Solve(*a, *b, kMinimum)), kTolerance) << i;
-      EXPECT_LT(Best(Solve(*a, *b, kLineNearest, {}, {{0, 0, 1}})), kTolerance) << i;
+      for (IwSolveMode mode : {kLineNearest, kPlaneNearest}) {
+        EXPECT_LT(Best(Solve(*a, *b, mode, {}, {{0, 0, 1}, {}, {1, 0, 0}})), kTolerance) << i;
+      }
     }
   }
 }
@@ -112,6 +116,42 @@ TEST_F(TwoCurves, DistancesAndCommonNormalsAreThoseOfASampling) {
     EXPECT_NEAR(gapOf((*most)[0]).Length(), Best(most), 1e-9);
   }
   EXPECT_GE(found, 0.99 * normals) << normals;
+}
+
+TEST_F(TwoCurves, NoSampleBeatsTheBestDistanceFromAnUnevenSegment) {
+  const V view{0.6, 0, 0.8};
+  for (int i = 0; i < 60; ++i) {
+    const IwBSplinePtr curve = Random(i, false);
+    const IwBSplinePtr segment = Must(IwBSplineCurve::CreateFromData(
+        &context, {3, 1, {{Point(), Point()}, {1, 6}}, {{0, 1}, {2, 2}}}));
+    IwExtent1d distances, seen;
+    for (const IwCurveSample& p : Samples(*curve, 80)) {
+      for (const IwCurveSample& q : Samples(*segment, 40)) {
+        distances.AddValue(p.point.DistanceTo(q.point));
+        seen.AddValue((q.point - p.point).CrossProduct(view).Length());
+      }
+    }
+    for (const auto& [a, b] :
+         {std::pair<const IwCurve&, const IwCurve&>{*curve, *segment}, {*segment, *curve}}) {
+      EXPECT_LE(Best(Solve(a, b, kMinimum)), distances.min + kTolerance) << i;
+      EXPECT_GE(Best(Solve(a, b, kMaximum)), distances.max - kTolerance) << i;
+      EXPECT_LE(Best(Solve(a, b, kLineNearest, {}, {view})), seen.min + kTolerance) << i;
+      EXPECT_GE(Best(Solve(a, b, kLineFarthest, {}, {view})), seen.max - kTolerance) << i;
+    }
+  }
+}
+
+TEST_F(TwoCurves, AConeIsWiderWhenSeenFromNearItsDirection) {
+  const IwTangentCone cone{{{}, {1, 0, 1}}, 10};
+  const V along = cone.Direction() / cone.Direction().Length(), side{0, 1, 0};
+  double widest = 0;
+  for (double turn : Steps({0, 2 * kIwPi}, 10000)) {
+    const V radial = std::cos(turn) * side + std::sin(turn) * along.CrossProduct(side);
+    const V tangent = along + std::tan(IwRadians(10)) * radial;
+    widest = std::max(widest, IwDegrees(std::atan2(tangent.y, tangent.x)));
+  }
+  EXPECT_NEAR(cone.ProjectedOn({{}, {0, 0, 2}}).degrees, widest, 1e-5);
+  EXPECT_GE((IwTangentCone{{{}, {1, 0, 9}}, 10}.ProjectedOn({{}, {0, 0, 1}}).degrees), 90);
 }
 
 TEST_F(TwoCurves, ModesMeasureBetweenTwoCircles) {
@@ -238,6 +278,17 @@ TEST_F(TwoCurves, AnOverlapBetweenTwoForksIsOneRange) {
   ASSERT_EQ(found.size(), 1u);
   EXPECT_NEAR(found[0].start.Pair().s, 0.25, 1e-9);
   EXPECT_NEAR(found[0].Last().Pair().s, 0.75, 1e-9);
+}
+
+TEST_F(TwoCurves, RoundingKeepsNoOverlapsApart) {
+  const IwBSplinePtr line = Bezier({{90, 0, 0}, {110, 0, 0}});
+  const auto at = [](double t, double distance) { return IwSolution::At({t, t}, distance); };
+  IwSolutionArray records;
+  records.Add(IwSolution::Between(at(0, 0), at(0.5, 0)));
+  records.Add(IwSolution::Between(at(0.5, 0), at(1, 4e-12)));
+  const IwCurveMeeting meeting{{*line, kWhole}, {*line, kWhole}, kTolerance};
+  ASSERT_EQ(meeting.MergeNeighbours(records), kSuccess);
+  EXPECT_EQ(records.size(), 1u);
 }
 
 TEST_F(TwoCurves, TouchingCirclesMeetOnlyAtTheContact) {

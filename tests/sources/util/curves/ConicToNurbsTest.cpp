@@ -129,6 +129,15 @@ TEST(ConicToNurbsTest, OpenConicsAreFollowedAtAnyLength) {
     }
 }
 
+// Both ends lie near the origin, but the rounding of what lies between them exceeds the tolerance.
+TEST(ConicToNurbsTest, NoFormForCoordinatesWithoutPrecision) {
+  constexpr double kAxis = 1e15;
+  const Dtk_ConicPlacement far{{-kAxis * std::sqrt(2), 0, 0}, {0, 0, 1}, {1, 0, 0}};
+  const Dtk_HyperbolaPtr hyperbola = Dtk_Hyperbola::Create(far, kAxis, 1);
+  hyperbola->TrimByParameters(-1, 1);
+  EXPECT_FALSE(hyperbola->ToNurbs());
+}
+
 TEST(ConicToNurbsTest, ArcWithoutLength) {
   const Dtk_HyperbolaPtr hyperbola = Dtk_Hyperbola::Create(kFlat, 1, 1);
   hyperbola->TrimByParameters(2, 2 + 1e-9);

@@ -9,6 +9,7 @@
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
+#include "sources/util/surfaces/DerivativeTable.h"
 #include "sources/util/surfaces/Dtk_BlendSurface.h"
 #include "sources/util/surfaces/Dtk_FilletSurface.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
@@ -144,6 +145,18 @@ TEST(OffsetSurface, LiesOverAnUnclampedNetUpToItsEdges) {
     EXPECT_EQ(*offset->EvaluatePoint(u, 0.5), (Dtk_pnt{10 * u, 5, 2}));
   for (const double u : {6.005, 7.0})
     EXPECT_EQ(offset->EvaluatePoint(u, 0.5).status, dtkErrorOutOfRange) << "beyond its knots";
+}
+
+// A patch with three sides, which touches the plane z = 0 at the collapsed one.
+TEST(OffsetSurface, StandsSquareOnACollapsedSide) {
+  Dtk_NurbsSurfaceArrays patch{1, 2, {0, 0, 1, 1}, {0, 0, 0, 1, 1, 1}};
+  patch.points = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {0, 0, 0}, {0, 1, 0}, {0, 2, 3}};
+  const Dtk_SurfacePtr offset = Dtk_OffsetSurface::Create(Dtk_NurbsSurface::Create(patch), 10);
+  EXPECT_EQ(*offset->EvaluatePoint(0.3, 0), (Dtk_pnt{0, 0, -10}));
+  EXPECT_EQ(*offset->EvaluateDerivative(0.3, 0, 0, 0), Dtk_dir(0, 0, -10));
+  DerivativeTable table(kFirstDerivatives);
+  EXPECT_EQ(offset->EvaluateDerivatives(0.3, 0, kFirstDerivatives, table.Entries()), dtkNoError);
+  EXPECT_EQ(table(0, 0), Dtk_dir(0, 0, -10));
 }
 
 TEST(TransformedSurface, ComposesAndLeavesItsBase) {

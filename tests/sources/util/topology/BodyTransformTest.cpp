@@ -90,6 +90,21 @@ TEST(BodyTransform, ScalesThroughAPoint) {
 }
 TEST(BodyTransform, Stretches) { ExpectVolumesGrow(3, Dtk_transfo(kX, -3 * kY, kZ, {})); }
 
+TEST(BodyTransform, CurvesUnderASharedSurfaceServeAllItsFaces) {
+  for (const bool haveBoxes : {true, false})
+    for (const double stretch : {1, 3}) {
+      const auto [name, body, volume] = ParabolicPrism();
+      for (const Dtk_FacePtr& face : body->GetEntities<Dtk_Face>()) {
+        if (haveBoxes || face->GetSurface()->GetType() == DTK_TYPE_PLANE) continue;
+        face->SetDomain({});
+        face->GetSurface()->TrimByDomain({kUnbounded, kUnbounded, kUnbounded, kUnbounded});
+      }
+      ASSERT_EQ(body->Transform(Dtk_transfo(kX, stretch * kY, kZ, {}, 2)), dtkNoError);
+      EXPECT_NEAR(MeasuresOf(*body).volume / volume, 8 * stretch, 1e-4);
+      ExpectFacesFitTheirEdges(*body, 0.002);
+    }
+}
+
 TEST(BodyTransform, MirrorsWhatCameFromAKernelTwice) {
   ExpectVolumesGrow(64, [](Dtk_Body& body) {
     body.EditInfo().AddAttribute("_dtk_read_xtgeom", 1);

@@ -8,6 +8,7 @@
 #include "sources/util/curves/CurveInterpolation.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/curves/Dtk_Parabola.h"
 #include "sources/util/surfaces/Dtk_CylindricalSurface.h"
 #include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
@@ -145,6 +146,23 @@ inline ClosedBody ExtrudedSpline(BodyBuilder builder) {
       faces[2].face->SetSurface(Dtk_LinearExtrusionSurface::Create(
           edge->GetCurve(), *wall->EvaluateDerivative(0, 0, 0, 1)));
   return {"extruded spline, whose profile an edge holds", builder.Solid(faces), area * 15};
+}
+
+// A parabola's halves are two faces of one surface, whose own curve has no ends.
+inline ClosedBody ParabolicPrism() {
+  BodyBuilder builder;
+  const auto half = [](double from, double to) {
+    const Dtk_CurvePtr curve = Dtk_Parabola::Create({{0, 0, 0}, {0, 0, -1}, {1, 0, 0}}, 2);
+    if (from < to) curve->TrimByParameters(from, to);
+    return curve;
+  };
+  const Dtk_CurvePtr upper = half(-6, 0), lower = half(0, 6);
+  const BodyBuilder::Faces faces = builder.Prism(
+      {{upper, lower, Dtk_Line::Create(lower->EndPoint(), upper->StartPoint())}}, 0, 5);
+  const Dtk_SurfacePtr shared = Dtk_LinearExtrusionSurface::Create(
+      half(0, 0), *faces[2].face->GetSurface()->EvaluateDerivative(0, 0, 0, 1));
+  for (const size_t wall : {2, 3}) faces[wall].face->SetSurface(shared);
+  return {"parabolic prism", builder.Solid(faces), 24 * std::sqrt(28.8)};
 }
 
 inline std::vector<ClosedBody> ClosedBodies(const BodyStyle& style = {}) {

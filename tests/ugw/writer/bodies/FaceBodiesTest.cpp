@@ -140,6 +140,10 @@ TEST_P(FaceBodies, AWriterWithoutMemoryOutputGoesThroughAFile) {
   BodyBuilder builder;
   ASSERT_EQ(AddFaces(*part, builder.Solid(builder.Block({}, {1, 1, 1})), writer), 0);
   EXPECT_FALSE(writer.file.FileExists());
+
+  const Dtk_BodyPtr known = Dtk_Body::Create();  // only to such a writer
+  known->EditInfo().AddAttribute("Dtk_Parasolid", 1);
+  EXPECT_EQ(AddFaces(*part, known, writer), dtkWarningNoEntitiesWritten) << "it isn't asked";
   EXPECT_THAT(Volumes(part.Save()), ElementsAre(DoubleNear(25.4 * 25.4 * 25.4, 1e-5)));
 }
 
