@@ -19,7 +19,7 @@ sanitize: build-sanitize
 threads: build-threads
 	ctest --test-dir build/threads --output-on-failure -j $(JOBS) -R Thread
 
-# Damaged part files and transmit data, for a minute each. Clang is needed for nothing else.
+# Damaged part files, transmit data and bodies, for a minute each. Clang is needed for nothing else.
 fuzz: MORE_PACKAGES = clang-19 libclang-rt-19-dev
 fuzz: build-release build-fuzz
 	tools/fuzz

@@ -2,27 +2,36 @@
 // times as long.
 #include <benchmark/benchmark.h>
 
+#include <optional>
+
 #include "benchmarks/Plate.h"
 #include "geom/bridge/bodies/SolidsFromBody.h"
 #include "sources/util/topology/Dtk_Shell.h"
 
 namespace {
 
-// Each time a new body: the first conversion settles where its curves end.
+// Each time a new body: the first conversion settles where its curves end. Neither making the bodies
+// nor taking them down counts.
 void ConvertFaces(benchmark::State& state) {
   constexpr ConversionOptions kForWriter = 0x3220004;
   constexpr int64_t kOutside = 6;
+  struct Bodies {
+    explicit Bodies(int64_t faces) : plate(Plate(faces - kOutside, Holes::kRound)) {}
+
+    Dtk_BodyPtr plate;
+    CDtkTopo_Model model;
+    CDtkTopo_Solid solid{model};
+    ShapeTable shapes;
+  };
+  std::optional<Bodies> bodies;
   for (auto _ : state) {
     state.PauseTiming();
-    const Dtk_BodyPtr plate = Plate(state.range(0) - kOutside, Holes::kRound);
-    const auto model = std::make_unique<CDtkTopo_Model>();
-    auto solid = std::make_unique<CDtkTopo_Solid>(*model);
-    ShapeTable shapes;
+    bodies.emplace(state.range(0));
     state.ResumeTiming();
-    CDtk_AddShellFaces(*solid, plate->GetShells()[0], shapes, kForWriter);
+    CDtk_AddShellFaces(bodies->solid, bodies->plate->GetShells()[0], bodies->shapes, kForWriter);
     state.PauseTiming();
-    if (solid->CountFaces() != state.range(0)) state.SkipWithError("faces were lost");
-    solid.reset();
+    if (bodies->solid.CountFaces() != state.range(0)) state.SkipWithError("faces were lost");
+    bodies.reset();
     state.ResumeTiming();
   }
 }

@@ -93,11 +93,41 @@ std::unique_ptr<CDtk2d_Curve> JoinBySamples(const CDtk2d_Curve& first, const CDt
   return joined || !samples.tangents.Any() ? std::move(joined) : through({samples.points, {}});
 }
 
-bool RunsAlong(const CDtk3d_Curve& joined, const CDtk3d_Curve& next) {
-  const Stretch<CDtk3d_Curve> whole{joined, joined.Range()};
-  return std::ranges::all_of(EvenSamples(next, next.Range(), 2).points, [&](const Dtk_pnt& point) {
-    return whole.DistanceTo(point, std::nullopt) <= kCoarseTolerance;
+// Without an offset; null when there is no such form.
+CDtk3d_CNurbs::Ptr PlainForm(const CDtk3d_Curve& curve) {
+  constexpr double kOffsetSampling = 1e-4;
+  CDtk3d_CNurbs::Ptr form = CDtk3d_CNurbs::FromCurve(curve);
+  return form && form->HasOffset() ? form->ApproximateOffset(kOffsetSampling) : std::move(form);
+}
+
+std::unique_ptr<CDtk2d_Curve> PlainForm(const CDtk2d_Curve& curve) {
+  const auto inSpace = curve.Make3d();
+  const auto form = inSpace ? PlainForm(*inSpace) : nullptr;
+  return form ? form->Make2d() : nullptr;
+}
+
+// Whether a join passes points at even steps of a part, moved by the shift.
+template <class Curve>
+bool RunsAlong(const Curve& joined, const Curve& part, int steps,
+               const typename Curve::Vector& shift = {}) {
+  const Stretch<Curve> whole{joined, joined.Range()};
+  return std::ranges::all_of(EvenSamples(part, part.Range(), steps).points, [&](const auto& point) {
+    return whole.DistanceTo(point + shift, std::nullopt) <= kCoarseTolerance;
   });
+}
+
+// A curve through samples rounds a corner off, the more the fewer there are. Curves with an offset
+// are then joined in forms that have none.
+template <class Curve>
+std::unique_ptr<Curve> WithItsCorner(std::unique_ptr<Curve> joined, const Curve& first,
+                                     const Curve& next, const typename Curve::Vector& shift) {
+  constexpr int kSteps = 50;
+  if (!joined || !(first.HasOffset() || next.HasOffset()) ||
+      (RunsAlong(*joined, first, kSteps) && RunsAlong(*joined, next, kSteps, shift)))
+    return joined;
+  const auto a = PlainForm(first), b = PlainForm(next);
+  auto second = a && b ? a->Join(*b) : nullptr;
+  return second ? std::move(second) : std::move(joined);
 }
 
 }  // namespace
@@ -114,7 +144,7 @@ std::unique_ptr<CDtk3d_Curve> CDtk3d_Curve::Join(const CDtk3d_Curve& next) const
   longer->m_end = kUnbounded;
   longer->m_end = longer->ParamOfPoint(next.EndPoint());
   longer->DropCaches();
-  if (longer->m_end >= m_end && RunsAlong(*longer, next)) return longer;
+  if (longer->m_end >= m_end && RunsAlong(*longer, next, 2)) return longer;
   return JoinGeneric(*this, next, false, kCoarseTolerance);
 }
 
@@ -127,10 +157,11 @@ std::unique_ptr<CDtk3d_Curve> CDtk3d_Curve::JoinGeneric(const CDtk3d_Curve& firs
   const std::vector<Dtk_pnt> a = first.Discretize(first.m_start, first.m_end, tolerance).points;
   const std::vector<Dtk_pnt> b = next.Discretize(next.m_start, next.m_end, tolerance).points;
   if (a.empty() || b.empty()) return a.empty() ? next.Clone() : first.Clone();
-  return CurveThrough<CDtk3d_Curve, CDtk3d_Line, CDtk3d_CNurbs>(
+  auto joined = CurveThrough<CDtk3d_Curve, CDtk3d_Line, CDtk3d_CNurbs>(
       Gather(a, b, kNegligible, false,
              {first.DerivativeAt(first.m_start), next.DerivativeAt(next.m_end)}),
       CDtk_Interpolate);
+  return WithItsCorner(std::move(joined), first, next, {});
 }
 
 std::unique_ptr<CDtk2d_Curve> CDtk2d_Curve::JoinGeneric(const CDtk2d_Curve& first,
@@ -138,7 +169,10 @@ std::unique_ptr<CDtk2d_Curve> CDtk2d_Curve::JoinGeneric(const CDtk2d_Curve& firs
                                                         double tolerance) {
   if (!first.IsBounded() || !next.IsBounded()) return nullptr;
   auto joined = samplingOnly ? nullptr : JoinAsNurbs<CDtk2d_CNurbs>(first, next);
-  if (!joined) joined = JoinBySamples(first, next, tolerance);
+  if (!joined) {
+    joined = WithItsCorner(JoinBySamples(first, next, tolerance), first, next,
+                           first.EndPoint() - next.StartPoint());
+  }
   if (joined) joined->SetPeriods(first.m_periods);
   return joined;
 }

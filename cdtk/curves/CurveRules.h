@@ -61,12 +61,19 @@ inline constexpr double kSameCarrier = 1e-4;
 // the joint, then the middle of the second curve, and ends where that ends.
 template <class Curve, class Pnt = typename Curve::Point>
 bool RunsThrough(const Curve& joined, const Pnt& joint, const Pnt& middle, const Pnt& end) {
+  double tolerance = kCoarseTolerance;
+  if (kDimension<Pnt> == 2) {  // in a surface's (u, v) that may be a long way
+    constexpr double kNegligiblePart = 1e-4;
+    const double length =
+        Distance(joined.StartPoint(), joint) + Distance(joint, middle) + Distance(middle, end);
+    tolerance = std::min(tolerance, std::max(kNegligiblePart * length, kTolerance));
+  }
   double previous = joined.Start();
   for (const Pnt& point : {joint, middle}) {
     previous = std::min(std::max(joined.ParamOfPoint(point), previous), joined.End());
-    if (!(Distance(joined.PointAt(previous), point) <= kCoarseTolerance)) return false;
+    if (!(Distance(joined.PointAt(previous), point) <= tolerance)) return false;
   }
-  return Distance(joined.EndPoint(), end) <= kCoarseTolerance;
+  return Distance(joined.EndPoint(), end) <= tolerance;
 }
 
 // The same for two curves, the second of them moved by `shift`.

@@ -49,9 +49,23 @@ void CDtk2d_Conic::TurnOver() {
 // Points
 
 std::optional<Dtk_2ddir> CDtk2d_Conic::ToLocal(const Dtk_2dpnt& point) const {
-  const Dtk_2ddir v = (point - m_position.origin).WithoutWholePeriods(m_periods);
-  if (v.Norm() < cdtk::kTolerance) return std::nullopt;
-  return Dtk_2ddir(v.DotProduct(m_position.X), v.DotProduct(m_position.Y));
+  const Dtk_2ddir rest = (point - m_position.origin).WithoutWholePeriods(m_periods);
+  if (rest.Norm() < cdtk::kTolerance) return std::nullopt;
+  const Dtk_2ddir plain(rest.DotProduct(m_position.X), rest.DotProduct(m_position.Y));
+  if (m_periods.IsNull(cdtk::kTolerance)) return plain;
+
+  // The conic may lie on either side of its centre, and be wider than half a period.
+  const auto distanceTo = [&](const Dtk_2ddir& local) {
+    return cdtk::Distance(m_shape.Derivatives(m_shape.ParamOf(local))[0], local);
+  };
+  Dtk_2ddir nearest = plain;
+  const Dtk_2ddir back(-std::copysign(std::max(m_periods.x, 0.0), rest.x),
+                       -std::copysign(std::max(m_periods.y, 0.0), rest.y));
+  for (const Dtk_2ddir& shift : {Dtk_2ddir(back.x, 0), Dtk_2ddir(0, back.y), back}) {
+    const Dtk_2ddir v = rest + shift, local(v.DotProduct(m_position.X), v.DotProduct(m_position.Y));
+    if (distanceTo(local) < distanceTo(nearest) - cdtk::kTolerance) nearest = local;
+  }
+  return nearest;
 }
 
 void CDtk2d_Conic::EvaluateShape(const ConicShape& shape, CDtk2d_CurvePoint& at, double t) const {

@@ -28,7 +28,8 @@ class CDtk2d_Conic : public CDtk2d_Curve {
   CDtk2d_Conic(const CDtk2d_Axis2& position, const ConicShape& shape);
 
   Dtk_2ddir FromLocal(const Dtk_2ddir& v) const { return v.x * m_position.X + v.y * m_position.Y; }
-  // In the frame, without whole periods. None for the origin itself.
+  // In the frame, and of the places whole periods apart the one nearest to the carrier. None for
+  // the origin itself.
   std::optional<Dtk_2ddir> ToLocal(const Dtk_2dpnt& point) const;
   void EvaluateShape(const ConicShape& shape, CDtk2d_CurvePoint& at, double t) const;
   double ShapeAreaIntegral(const ConicShape& shape, const Dtk_2dpnt& reference,

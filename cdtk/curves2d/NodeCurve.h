@@ -88,6 +88,9 @@ class CDtk2d_NodeCurve : public CDtk2d_Curve {
   void BecomeSegment(const Dtk_2dpnt& from, const Dtk_2dpnt& to);
   void CutStart(const Node& first, double endParam);
   void CutEnd(const Node& last);
+  double LengthOfChords() const;
+  std::vector<Node> NodesBetween(const Node& start, const Node& end) const;
+  bool StaysNear(std::span<const Node> nodes, double tolerance) const;
   size_t MakeRoomFor(const Node& node);
 
   std::unique_ptr<CDtk2d_Curve> Merged(std::span<const Node> next, bool nextIsNumbered) const;

@@ -8,8 +8,11 @@ using cdtk::kTolerance;
 
 namespace {
 
-// A cut replaces the node before it up to this share of its span, and the node after it beyond.
+// A cut replaces the node before it up to this share of its span, and the node after it beyond,
+// unless the curve would then miss that node.
 constexpr double kReplacesNext = 0.6;
+constexpr double kNearNode = 0.1;                               // as a share of the span
+constexpr double kFarthestOff = 0.001, kLargestPartOff = 1e-4;  // of the uncut curve
 
 }  // namespace
 
@@ -96,12 +99,55 @@ bool CDtk2d_NodeCurve::Cut(const Node& first, const Node& last, double shortest)
   if (last.t < first.t) return false;
 
   const Node start = NodeFor(first.point, first.t), end = NodeFor(last.point, last.t);
+  std::vector<Node> allNodes = NodesBetween(start, end);
+  const double tolerance = std::min(kFarthestOff, kLargestPartOff * LengthOfChords());
   CutStart(start, end.t);
   CutEnd(end);
+  if (!StaysNear(allNodes, tolerance)) m_nodes = std::move(allNodes);
   for (Node& node : m_nodes) node.t -= start.t;
   SetClosed(false);
   FitRangeToNodes();
   return true;
+}
+
+double CDtk2d_NodeCurve::LengthOfChords() const {
+  double length = 0;
+  for (size_t k = 1; k < m_nodes.size(); ++k)
+    length += Distance(m_nodes[k - 1].point, m_nodes[k].point);
+  return length;
+}
+
+// With these two, and without those that are as good as one of them. A part of one span gets a node
+// in its middle.
+std::vector<CDtk2d_NodeCurve::Node> CDtk2d_NodeCurve::NodesBetween(const Node& start,
+                                                                   const Node& end) const {
+  const auto marginAt = [&](double t) {
+    const auto span = static_cast<size_t>(std::min(FindSpan(t), GetPointCount() - 2));
+    return kNearNode * (m_nodes[span + 1].t - m_nodes[span].t);
+  };
+  const double from = start.t + marginAt(start.t), to = end.t - marginAt(end.t);
+  std::vector<Node> nodes{start};
+  for (const Node& node : m_nodes) {
+    if (from < node.t && node.t < to) nodes.push_back(node);
+  }
+  if (nodes.size() == 1) {
+    const double middle = (start.t + end.t) / 2;
+    nodes.push_back(NodeFor(PointAt(middle), middle));
+  }
+  nodes.push_back(end);
+  return nodes;
+}
+
+// Whether the curve still passes the nodes that a cut has replaced.
+bool CDtk2d_NodeCurve::StaysNear(std::span<const Node> nodes, double tolerance) const {
+  if (nodes.size() <= m_nodes.size()) return true;
+  return std::ranges::all_of(nodes, [&](const Node& node) {
+    CDtk2d_CurvePoint at;
+    const int span = std::min(FindSpan(node.t), GetPointCount() - 2);
+    const double u = ShareOfSpan(node.t, span);
+    EvaluateSpan(at, span, u, u);
+    return std::abs(at.D1.Normalized().CrossProduct(node.point - at.P)) <= tolerance;
+  });
 }
 
 // More nodes
@@ -109,7 +155,6 @@ bool CDtk2d_NodeCurve::Cut(const Node& first, const Node& last, double shortest)
 // The index of an inner node that is near enough to be moved, of any node that lies there already,
 // or of a new one.
 size_t CDtk2d_NodeCurve::MakeRoomFor(const Node& node) {
-  constexpr double kNearNode = 0.1;  // as a share of the span
   const int span = FindSpan(node.t);
   const double u = ShareOfSpan(node.t, span);
   const auto before = static_cast<size_t>(span), after = before + 1;

@@ -119,15 +119,6 @@ std::vector<std::array<double, 2>> IntersectBySampling(const Chords& a, const Ch
   return seeds;
 }
 
-// None for a place beyond an end, unless it is that end within the tolerance.
-std::optional<double> WithinRange(const CDtk3d_Curve& curve, double t, double tolerance) {
-  t = NextToRange(curve, t);
-  const double inside = std::clamp(t, curve.Start(), curve.End());
-  if (inside != t && !(Distance(curve.PointAt(t), curve.PointAt(inside)) < tolerance))
-    return std::nullopt;
-  return inside;
-}
-
 }  // namespace
 
 CDtkIntCv_CurveCurve::Refined CDtkIntCv_CurveCurve::RefinePoint(double start1,

@@ -21,13 +21,15 @@ Dtk_pnt PointOn(const Dtk_Axis& line, double t) { return line.point + t * line.d
 
 constexpr double kConverged = 1e-10;
 
-// The factors of three columns whose sum is the target.
+// The factors of three columns whose sum is the target. "Singular" doesn't depend on their lengths.
 std::optional<Dtk_dir> SolveColumns(const std::array<Dtk_dir, 3>& columns, const Dtk_dir& target) {
-  const auto& [a, b, c] = columns;
+  const Dtk_dir lengths(columns[0].Norm(), columns[1].Norm(), columns[2].Norm());
+  const Dtk_dir a = columns[0] / lengths.x, b = columns[1] / lengths.y, c = columns[2] / lengths.z;
   const double determinant = Dtk_dir::TripleProduct(a, b, c);
   if (!(std::abs(determinant) >= kSingular)) return std::nullopt;
-  return Dtk_dir(Dtk_dir::TripleProduct(target, b, c), Dtk_dir::TripleProduct(a, target, c),
-                 Dtk_dir::TripleProduct(a, b, target)) /
+  return Dtk_dir(Dtk_dir::TripleProduct(target, b, c) / lengths.x,
+                 Dtk_dir::TripleProduct(a, target, c) / lengths.y,
+                 Dtk_dir::TripleProduct(a, b, target) / lengths.z) /
          determinant;
 }
 
@@ -277,7 +279,8 @@ class Section {
     const Dtk_dir alongU = grid.At({opposite[kU], corner[kV]}).Widened() - origin;
     const Dtk_dir alongV = grid.At({corner[kU], opposite[kV]}).Widened() - origin;
     Dtk_dir normal = alongU.CrossProduct(alongV);
-    if (std::min({alongU.Norm(), alongV.Norm(), normal.Normalize()}) < kTolerance ||
+    const double u = alongU.Norm(), v = alongV.Norm();
+    if (std::min(u, v) < kTolerance || normal.Normalize() < kTolerance * u * v ||
         std::abs(normal.DotProduct(m_line.direction)) < kTolerance) {
       return std::nullopt;
     }

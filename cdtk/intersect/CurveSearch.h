@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "cdtk/base/CDtk_CurveState.h"
@@ -71,6 +72,16 @@ inline double NextToRange(const CDtk_CurveState& curve, double t) {
   const double middle = (curve.Start() + curve.End()) / 2, reach = curve.Period() / 2;
   if (std::abs(t - middle) <= std::max(reach, curve.Range().Length() / 2) + kTolerance) return t;
   return PeriodicValue(t, middle - reach, middle + reach);
+}
+
+// None for a place beyond an end, unless it is that end within the tolerance.
+template <class Curve>
+std::optional<double> WithinRange(const Curve& curve, double t, double tolerance) {
+  t = NextToRange(curve, t);
+  const double inside = std::clamp(t, curve.Start(), curve.End());
+  if (inside != t && !(Distance(curve.PointAt(t), curve.PointAt(inside)) < tolerance))
+    return std::nullopt;
+  return inside;
 }
 
 // Keeps the first of each run of elements that `same(last kept, next)` takes for one.

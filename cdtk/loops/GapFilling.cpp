@@ -1,6 +1,7 @@
 #include "cdtk/loops/GapFilling.h"
 
 #include "cdtk/curves2d/CDtk2d_Line.h"
+#include "cdtk/surfaces/Winding.h"
 
 namespace {
 
@@ -50,6 +51,7 @@ class GapFiller {
     const Joint joint{next, next.GetStartPoint2d(), previous.GetEndPoint2d(), *start, *end};
     const bool sameParams =
         joint.start.CompareOnSurface(&m_surface, joint.end, m_uvTolerance) == kSameParams;
+    if (!sameParams && IsWoundUp(joint)) return false;
     const bool jumps = JumpsInParameters(joint);
     if (!jumps && start->Point().IsEqual(end->Point(), m_tolerance))
       return sameParams || CloseAtOnePoint(joint);
@@ -58,6 +60,15 @@ class GapFiller {
       return true;
     }
     return (m_fillsJumps || jumps) && joint.Step().Norm() > kOneParam && FillJump(joint);
+  }
+
+  // No piece that is missing from a sound loop goes round and round its surface.
+  bool IsWoundUp(const Joint& joint) const {
+    constexpr double kMostTurnsOfGap = 5;
+    CDtk2d_Box box;
+    box.AddPoint(joint.start);
+    box.AddPoint(joint.end);
+    return CDtk_WindsTooOften(m_surface, box, kMostTurnsOfGap);
   }
 
   // On a surface without seams and poles.

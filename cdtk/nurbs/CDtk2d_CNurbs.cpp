@@ -94,7 +94,7 @@ bool CDtk2d_CNurbs::HasBadKnots() {
   constexpr double kSameKnot = 1e-6;
   constexpr double kShortestSpan = 9.999999999999999e-06;
   constexpr double kMostUnequalSpans = 1000;
-  const auto [values, multiplicities] = GetDistinctKnots(kSameKnot);
+  const auto [values, multiplicities] = GetDistinctKnots(m_shape.ParameterLimit(kSameKnot));
   for (size_t i = 0; i < values.size(); ++i) {
     const bool isEnd = i == 0 || i + 1 == values.size();
     if (multiplicities[i] > (isEnd ? Order() : Order() - 1)) return true;
@@ -209,7 +209,11 @@ std::unique_ptr<CDtk2d_Curve> CDtk2d_CNurbs::Join(const CDtk2d_Curve& next) cons
     joined->SetPole(nearTo(head->LastPole(), tail->LastPole()), joined->PoleCount() - 1);
     return joined;
   }
-  if (std::abs(m_offset - nurbs->m_offset) > kTolerance)
+  // At a corner, curves beside one carrier don't meet.
+  const Dtk_2ddir aside = EndPoint() - head->LastPole();
+  const Dtk_2ddir nextAside = next.StartPoint() - tail->FirstPole();
+  if (std::abs(m_offset - nurbs->m_offset) > kTolerance ||
+      cdtk::Distance(aside, nextAside) > kCoarseTolerance)
     return JoinGeneric(*this, next, true, kCoarseTolerance);
 
   const Dtk_2ddir gap = head->LastPole() - tail->FirstPole();

@@ -65,7 +65,8 @@ class CDtk2d_CNurbs final : public CDtk_NurbsCurve<CDtk2d_Curve>,
   static Ptr FromHyperbola(const CDtk2d_Hyperbola& hyperbola);
   static Ptr FromParabola(const CDtk2d_Parabola& parabola);
   static Ptr FromHermite(const CDtk2d_Hermite& hermite);
-  // The points become poles, where the curve then passes within 0.01 of each.
+  // The points become poles, where the curve then passes near each: within 0.01, and 1e-4 of the
+  // polygon's length.
   static Ptr FromPolygon(const CDtk2d_Polygon& polygon);
   void CopyFrom(const CDtk2d_CNurbs& source) { *this = source; }
   // Makes this curve the points centre + cos(a) u + sin(a) v, from a = 0 on.
@@ -121,7 +122,7 @@ class CDtk2d_CNurbs final : public CDtk_NurbsCurve<CDtk2d_Curve>,
   // From the first pole to the last, moved by the offset, when all poles lie on that way.
   std::optional<Dtk_2dAxis> IsStraight(double tolerance) const;
   // A knot that occurs too often, a span below 1e-5, or spans that differ a thousandfold. Knots
-  // within 1e-6 are made equal on the way.
+  // within 1e-6, less on a knot range below 1, are made equal on the way.
   bool HasBadKnots();
 
   // Other tables

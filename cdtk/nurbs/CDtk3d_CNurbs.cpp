@@ -59,16 +59,9 @@ bool CDtk3d_CNurbs::IsEqual(const CDtk3d_Abs& other, double tolerance) const {
          std::ranges::equal(m_shape.Weights(), std::views::reverse(theirs.Weights()), sameWeight);
 }
 
-bool CDtk3d_CNurbs::HasOffsetOf(const CDtk3d_Curve& other, double tolerance) const {
-  if (!HasOffset()) return !other.HasOffset();
-  const double theirs =
-      m_offsetDirection.DotProduct(other.OffsetDirection()) * other.OffsetDistance();
-  return std::abs(m_offset - theirs) <= tolerance;
-}
-
 bool CDtk3d_CNurbs::IsSameGeometry(const CDtk3d_Curve& other, double tolerance) const {
   const auto* nurbs = other.As<CDtk3d_CNurbs>();
-  return nurbs && nurbs->Order() == Order() && HasOffsetOf(other, tolerance) &&
+  return nurbs && nurbs->Order() == Order() && HasSameOffset(other, tolerance) &&
          std::ranges::equal(
              m_shape.Poles(), nurbs->m_shape.Poles(),
              [&](const Dtk_pnt& a, const Dtk_pnt& b) { return a.IsEqual(b, tolerance); });

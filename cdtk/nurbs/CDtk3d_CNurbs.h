@@ -233,7 +233,6 @@ class CDtk3d_CNurbs final : public CDtk_NurbsCurve<CDtk3d_Curve>,
   Ptr WithEquivalentShape(std::optional<NurbsShape> shape) const;
   bool SetConverted(std::optional<NurbsShape> shape, int sampleCount);
   bool SetCarrierOf(const CDtk3d_Curve& source, std::optional<NurbsShape> carrier);
-  bool HasOffsetOf(const CDtk3d_Curve& other, double tolerance) const;
 
   mutable std::optional<KeptSamples> m_samples;
 };

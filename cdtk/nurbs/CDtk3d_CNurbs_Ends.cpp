@@ -132,7 +132,7 @@ CDtk3d_CNurbs::Ptr CDtk3d_CNurbs::ExtendedByParameter(double amount, Beyond beyo
 std::unique_ptr<CDtk3d_Curve> CDtk3d_CNurbs::Join(const CDtk3d_Curve& next) const {
   const auto* nurbs = next.As<CDtk3d_CNurbs>();
   if (!nurbs) return JoinGeneric(*this, next, false, kCoarseTolerance);
-  if (!HasOffsetOf(next, kTolerance)) return JoinGeneric(*this, next, true, kCoarseTolerance);
+  if (!HasSameOffset(next, kTolerance)) return JoinGeneric(*this, next, true, kCoarseTolerance);
   const auto head = ShapeOverRange();
   const auto tail = nurbs->ShapeOverRange();
   if (!head || !tail) return nullptr;
@@ -149,6 +149,11 @@ std::unique_ptr<CDtk3d_Curve> CDtk3d_CNurbs::Join(const CDtk3d_Curve& next) cons
     joined->SetPole(tail->LastPole(), joined->PoleCount() - 1);
     return joined;
   }
+  // At a corner, curves beside one carrier don't meet.
+  const Dtk_dir aside = EndPoint() - head->LastPole();
+  const Dtk_dir nextAside = next.StartPoint() - tail->FirstPole();
+  if (Distance(aside, nextAside) > kCoarseTolerance)
+    return JoinGeneric(*this, next, true, kCoarseTolerance);
   Ptr joined = WithShape(
       ChainedByLength<Dtk_pnt>({*head, headLength}, {*tail, tailLength}, Joint::kSmoothed));
   if (!joined) return JoinGeneric(*this, next, true, kCoarseTolerance);
@@ -159,7 +164,7 @@ std::unique_ptr<CDtk3d_Curve> CDtk3d_CNurbs::Join(const CDtk3d_Curve& next) cons
 CDtk3d_CNurbs::Ptr CDtk3d_CNurbs::Concatenate(const CDtk3d_CNurbs& next) const {
   const auto head = ShapeOverRange();
   const auto tail = next.ShapeOverRange();
-  if (!HasOffsetOf(next, kTolerance) || !head || !tail) return nullptr;
+  if (!HasSameOffset(next, kTolerance) || !head || !tail) return nullptr;
   return WithShape(Chained(*head, *tail, Joint::kSmoothed));
 }
 

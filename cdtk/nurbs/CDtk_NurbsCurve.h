@@ -51,8 +51,8 @@ class CDtk_NurbsCurve : public Curve {
   std::optional<NurbsShape> ShapeOverRange(Beyond beyond = {}) const;
 
   // The second opinion on a foot that a search gave, at that distance from the point: unless they
-  // are one, a nearer point of the knot range takes its place. With an offset the foot stays as it
-  // is.
+  // are one, a nearer point of the knot range takes its place. With an offset that is looked for
+  // from the carrier's foot on, and may be missed.
   CDtk_Foot<Point> NearerFoot(const Point& point, CDtk_Foot<Point> foot, double distance) const;
 
   // Setting it. The offset stays; the marks follow the poles, and the range follows new knots.

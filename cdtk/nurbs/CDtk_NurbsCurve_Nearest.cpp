@@ -6,12 +6,23 @@
 #include "cdtk/nurbs/CDtk_NurbsCurve.h"
 #include "numeric/NearestPoint.h"
 
+namespace {
+
+CDtk3d_Foot SearchFrom(double start, const CDtk3d_Curve& curve, const Dtk_pnt& point) {
+  return curve.ProjectPoint(point, start, cdtk::kTolerance);
+}
+CDtk2d_Foot SearchFrom(double start, const CDtk2d_Curve& curve, const Dtk_2dpnt& point) {
+  return curve.ProjectPoint(point, start);
+}
+
+}  // namespace
+
 template <class Curve>
 auto CDtk_NurbsCurve<Curve>::NearerFoot(const Point& point, CDtk_Foot<Point> foot,
                                         double distance) const -> CDtk_Foot<Point> {
   constexpr double kClearlyNearer = 1 - 1e-10;  // rounding doesn't move a foot over the seam
   const bool isConvincing = foot.found && distance <= cdtk::kTolerance;
-  if (isConvincing || this->HasOffset() || !std::isfinite(distance)) return foot;
+  if (isConvincing || !std::isfinite(distance)) return foot;
   if (!m_nearest) {
     const auto changesSign = [](double a, double b) { return a * b < 0; };
     if (std::ranges::adjacent_find(m_shape.Weights(), changesSign) != m_shape.Weights().end())
@@ -22,6 +33,11 @@ auto CDtk_NurbsCurve<Curve>::NearerFoot(const Point& point, CDtk_Foot<Point> foo
   std::array<double, cdtk::kDimension<Point>> target;
   for (size_t i = 0; i < target.size(); ++i)
     target[i] = cdtk::Coordinate(point, static_cast<int>(i));
+  if (this->HasOffset()) {
+    const auto onCarrier = m_nearest->Find(target);
+    const auto second = onCarrier ? SearchFrom(onCarrier->parameter, *this, point) : foot;
+    return cdtk::Distance(second.P, point) < kClearlyNearer * distance ? second : foot;
+  }
   if (const auto nearest = m_nearest->Find(target, kClearlyNearer * distance))
     foot = {nearest->parameter, this->PointAt(nearest->parameter)};
   foot.found = true;

@@ -132,12 +132,15 @@ std::array<Dtk_2dpnt, 4> BezierOfSpan(const CDtk2d_Polygon& polygon, size_t span
           from.point + (18 * b - 9 * a - 5 * chord) / 6, to.point};
 }
 
+// In a surface's (u, v) the whole face may be small.
 bool PassesItsPoles(const CDtk2d_NurbsShape& shape) {
+  constexpr double kLargestPart = 1e-4;  // of the polygon's length
+  const double tolerance = std::min(kLargestPart * shape.PolygonLength(), cdtk::kCoarseTolerance);
   const CDtk2d_CNurbs curve(shape);
   for (int i = 1; i + 1 < shape.PoleCount(); ++i) {
     const double nearPole = (shape.Knot(i + 1) + shape.Knot(i + 2)) / 2;
     const auto isNear = [&](const Dtk_2dpnt& point) {
-      return Distance(point, shape.Pole(i)) <= cdtk::kCoarseTolerance;
+      return Distance(point, shape.Pole(i)) <= tolerance;
     };
     if (!isNear(curve.PointAt(nearPole)) && !isNear(curve.ProjectPoint(shape.Pole(i), nearPole).P))
       return false;
@@ -219,11 +222,11 @@ bool CDtk3d_CNurbs::SetFromEllipse(const CDtk3d_EllipseArc& given) {
     const Dtk_dir radius = point - given.centre;
     return std::atan2(radius.DotProduct(y) / y.SquareNorm(), radius.DotProduct(x) / x.SquareNorm());
   };
-  const double start = angleOf(given.start);
+  const double start = angleOf(given.start), ahead = angleOf(given.end) - start;
   const ConicArc<Dtk_pnt> arc{given.centre, std::cos(start) * x + std::sin(start) * y,
                               std::cos(start) * y - std::sin(start) * x,
-                              cdtk::SweepBetween(start, angleOf(given.end))};
-  if (Distance(given.start, given.end) < kTolerance)
+                              ahead > 0 ? ahead : ahead + cdtk::kTwoPi};
+  if (Distance(given.start, given.end) < kTolerance || arc.sweep == cdtk::kTwoPi)
     return SetFullEllipse(arc.centre, arc.u, arc.v);
   auto shape = ArcInPieces(arc, kFewestPieces);
   if (!shape) return false;
@@ -241,7 +244,7 @@ bool CDtk3d_CNurbs::SetFromHyperbola(const CDtk3d_Hyperbola& hyperbola) {
 }
 
 CDtk3d_CNurbs::Ptr CDtk3d_CNurbs::ApproximateOffset(double tolerance) const {
-  return HasOffset() ? CDtk_CubicThroughSamples(Discretize(m_start, m_end, tolerance)) : nullptr;
+  return HasOffset() ? CDtk_CubicAlong(*this, tolerance) : nullptr;
 }
 
 // Between space and plane

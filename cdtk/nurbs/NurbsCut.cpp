@@ -35,7 +35,9 @@ std::optional<CDtk_NurbsShape<Pnt>> CutShape(const CDtk_NurbsShape<Pnt>& shape, 
 template <class Pnt>
 double SnappingOfCuts(const CDtk_NurbsShape<Pnt>& shape, double limit) {
   constexpr double kHardlyLonger = cdtk::kDimension<Pnt> == 3 ? 2 : 1.5;
+  constexpr double kLongestSliver = 1e-5;  // the curve moves by nearly as much as is taken out
   const double noSpan = shape.ParameterLimit(cdtk::kTolerance);
+  limit = std::min(limit, kLongestSliver * shape.KnotLength() / shape.PolygonLength());
   for (int i = shape.Order(); i <= shape.PoleCount(); ++i) {
     const double span = shape.Knot(i) - shape.Knot(i - 1);
     if (span > noSpan && span < kHardlyLonger * limit) limit = span / 2;

@@ -13,8 +13,8 @@ template <class Pnt>
 std::optional<CDtk_NurbsShape<Pnt>> CutShape(const CDtk_NurbsShape<Pnt>& shape, KnotRange range,
                                              double snapping);
 
-// How far a cut may move a knot: `limit`, but half of any span that is hardly longer. So two knots
-// stay apart.
+// How far a cut may move a knot: `limit`, but half of any span that is hardly longer, so that two
+// knots stay apart; and no farther than 1e-5 along the curve, since it bends with its knots.
 template <class Pnt>
 double SnappingOfCuts(const CDtk_NurbsShape<Pnt>& shape, double limit);
 

@@ -9,6 +9,14 @@ namespace {
 // From so many poles on a curve isn't raised for a join.
 constexpr int kTooLongToRaise = 150;
 
+// In a surface's (u, v) a hundredth may be a long way, and a sharp corner be near it.
+template <class Pnt>
+double WidestSmoothing(double betweenNeighbours) {
+  constexpr double kSlightKink = 0.001;  // as a part of the way between the neighbours
+  if (cdtk::kDimension<Pnt> == 3) return cdtk::kCoarseTolerance;
+  return std::min(kSlightKink * betweenNeighbours, cdtk::kCoarseTolerance);
+}
+
 template <class Pnt>
 void AppendWeights(CDtk_NurbsData<Pnt>& data, const CDtk_NurbsShape<Pnt>& first,
                    const CDtk_NurbsShape<Pnt>& second) {
@@ -40,7 +48,8 @@ std::optional<CDtk_NurbsShape<Pnt>> Chained(const CDtk_NurbsShape<Pnt>& first,
   if (joint == Joint::kSmoothed) {
     const size_t shared = head.Poles().size() - 1;
     const Pnt smoothed = BetweenNeighbours<Pnt>(data.poles, shared);
-    if ((smoothed - data.poles[shared]).Norm() <= cdtk::kCoarseTolerance)
+    const auto between = data.poles[shared + 1] - data.poles[shared - 1];
+    if ((smoothed - data.poles[shared]).Norm() <= WidestSmoothing<Pnt>(between.Norm()))
       data.poles[shared] = smoothed;
   }
   DropIdlePoles(data);

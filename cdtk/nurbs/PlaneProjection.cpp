@@ -111,6 +111,13 @@ class TiltedWalk {
   Dtk_dir m_firstTangent, m_lastTangent;
 };
 
+// The image may be a point, or closed where the curve is open.
+Ptr Settled(Ptr image) {
+  if (image->IsDegenerate()) return nullptr;
+  if (!image->IsClosed()) image->CloseEnds(kTolerance);
+  return image;
+}
+
 // With places half way between each end and its neighbour.
 CDtk3d_Samples WithTangentPlaces(CDtk3d_Samples samples) {
   const auto addPlaces = [](auto& values) {
@@ -146,7 +153,7 @@ std::unique_ptr<CDtk3d_Curve> CDtk3d_CNurbs::Project(
   Ptr image = keepsOffset ? Copy() : ApproximateOffset(kCoarseTolerance);
   if (!image) return nullptr;
   image->MovePoles([&](const Dtk_pnt& pole) { return pole.ProjectOnPlane(plane.AsPlane()).point; });
-  return image->IsDegenerate() ? nullptr : std::move(image);
+  return Settled(std::move(image));
 }
 
 Ptr CDtk3d_CNurbs::ProjectAlong(const Dtk_Plane& plane, const Dtk_dir& direction) const {
@@ -155,7 +162,7 @@ Ptr CDtk3d_CNurbs::ProjectAlong(const Dtk_Plane& plane, const Dtk_dir& direction
   if (!image) return nullptr;
   image->MovePoles(
       [&](const Dtk_pnt& pole) { return pole.ProjectOnPlaneAlong(plane, direction).point; });
-  return image->IsDegenerate() ? nullptr : std::move(image);
+  return Settled(std::move(image));
 }
 
 Ptr CDtk3d_CNurbs::ProjectTilted(const Dtk_Plane& plane, double angle, double tolerance) const {

@@ -62,7 +62,7 @@ double AreaOf(const TopoDS_Shape& shape) {
 // Where a hole lies across a seam, Open CASCADE's reader may put it on top of the whole surface
 // instead of taking it off. Only such a face is larger than its surface.
 bool CoversItself(const TopoDS_Face& face, double area) {
-  constexpr double kMore = 1 + 1e-6;
+  constexpr double kMore = 1.001;
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
     if (!BRep_Tool::IsClosed(TopoDS::Edge(edge.Current()), face)) continue;
     BRepBuilderAPI_MakeFace whole(BRep_Tool::Surface(face), Precision::Confusion());
@@ -91,6 +91,8 @@ void MeasureFaces(RealBody& body) {
 RealBody Measured(std::string name, const TopoDS_Shape& shape, bool isSolid) {
   RealBody body{.name = std::move(name), .shape = shape, .isSolid = isSolid};
   body.isValid = BRepCheck_Analyzer(shape).IsValid();
+  for (TopExp_Explorer shell(shape, TopAbs_SHELL, TopAbs_SOLID); shell.More(); shell.Next())
+    body.hasClosedSheet |= BRep_Tool::IsClosed(shell.Current());
   if (isSolid) {
     GProp_GProps properties;
     BRepGProp::VolumeProperties(shape, properties, 1e-7);
@@ -115,9 +117,9 @@ double AreaOfTriangles(const TopoDS_Face& face) {
 }  // namespace
 
 BodySize MeasureAgain(const TopoDS_Shape& shape) {
-  constexpr double kDeflection = 0.001, kAngle = 0.1;  // the first is a part of an edge's size
+  constexpr double kDeflection = 0.001, kAngle = 0.05;  // the first is a part of an edge's size
   GProp_GProps properties;
-  BRepGProp::VolumePropertiesGK(shape, properties, 1e-5);
+  BRepGProp::VolumePropertiesGK(shape, properties, 1e-4);
   const BRepMesh_IncrementalMesh meshing(shape, kDeflection, true, kAngle);
   BodySize size{properties.Mass(), 0};
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())

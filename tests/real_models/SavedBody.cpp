@@ -6,6 +6,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Vertex.h"
@@ -74,11 +75,12 @@ void ReadBack(const std::filesystem::path& part, size_t faces, SavedBody& saved)
     if (found.contains(tables[0]->FindNearestColor(ColourOfFace(i)))) saved.colours.insert(i);
 }
 
+// The errors that were reported.
 std::string LogText() {
-  std::ostringstream text;
-  std::ifstream log(Dtk_API::GetAPI()->GetLogFileName().ToUtf8());
-  for (std::string line; std::getline(log, line);) text << line << "; ";
-  return text.str();
+  std::string text;
+  for (const Dtk_LogMessage& error : Dtk_API::GetAPI()->GetLog().GetErrors(Dtk_Log::kNoComponent))
+    text += error.m_Text.ToUtf8() + "; ";
+  return text;
 }
 
 std::string Off(const char* what, double found, double expected) {
@@ -151,8 +153,8 @@ std::string FaultOf(const RealBody& body, const Way& way, const SavedBody& saved
   for (const BodyReport& report : saved.reports) {
     const bool isSolid = report.type == BodyReport::kSolid;
     const bool mayBe = body.isSolid ? isSolid : report.type == BodyReport::kSheet;
-    if (!mayBe && !(isSolid && way.isLoose))  // faces that are sewn may close
-      return "a body of type " + std::to_string(report.type);
+    const bool mayClose = way.isLoose || body.hasClosedSheet;
+    if (!mayBe && !(isSolid && mayClose)) return "a body of type " + std::to_string(report.type);
   }
   if (std::string fault = LostColour(body, saved); !fault.empty()) return fault;
   return FaultOfSize(body, way, saved);

@@ -13,6 +13,8 @@ namespace {
 constexpr int kNewtonSteps = 60;
 constexpr double kSettled = 1e-16;    // metres: a step that moves the point less ends a search
 constexpr double kOnSurface = 1e-9;   // metres: no other place can be much nearer
+constexpr double kFarOff = 1e-6;      // metres: a nearer place is worth a longer search
+constexpr size_t kManySeeds = 200;    // of that search
 constexpr double kSamePoint = 1e-9;   // metres
 constexpr double kUnitError = 1e-11;  // of unit vectors and right angles
 
@@ -33,10 +35,11 @@ UV Descend(const WrittenSurface& surface, const Dtk_pnt& target, UV uv) {
     if (std::min(uu, vv) <= 1e-24 * std::max(uu, vv) || !(determinant > 0))
       step = uu > vv ? UV{alongU / uu, 0} : UV{0, vv > 0 ? alongV / vv : 0};
     UV next = {Step(surface.axes[0], uv[0], step[0]), Step(surface.axes[1], uv[1], step[1])};
-    // One that stops at the surface's end leaves the other another way to go.
-    if (next[1] != uv[1] + step[1] && uu > 0)
+    // One that stops at the surface's end leaves the other another way to go, except beside a pole.
+    const bool isBesidePole = std::min(uu, vv) < 1e-4 * std::max(uu, vv);
+    if (!isBesidePole && next[1] != uv[1] + step[1])
       next[0] = Step(surface.axes[0], uv[0], (alongU - (next[1] - uv[1]) * mixed) / uu);
-    else if (next[0] != uv[0] + step[0] && vv > 0)
+    else if (!isBesidePole && next[0] != uv[0] + step[0])
       next[1] = Step(surface.axes[1], uv[1], (alongV - (next[0] - uv[0]) * mixed) / vv);
     const double moved = ((next[0] - uv[0]) * du + (next[1] - uv[1]) * dv).Norm();
     uv = next;
@@ -45,19 +48,18 @@ UV Descend(const WrittenSurface& surface, const Dtk_pnt& target, UV uv) {
   return uv;
 }
 
-// The nearest place that a search from one of the best seeds finds. From the very nearest one it
-// may end in another turn of a spiral, hardly nearer than the seed.
+// The nearest place that a search from one of the best seeds finds. One that is hardly nearer than
+// its seed may lie in another turn of a spiral.
 template <class Parameter, class Search, class Distance>
-Parameter NearestFrom(const std::vector<Parameter>& seeds, const Search& search,
+Parameter NearestFrom(const std::vector<Parameter>& seeds, size_t mostSeeds, const Search& search,
                       const Distance& distance) {
-  constexpr size_t kMostSeeds = 50;
   constexpr double kMuchNearer = 0.01;
   std::vector<std::pair<double, Parameter>> order;
   for (const Parameter& seed : seeds) {
     const double away = distance(seed);
     order.emplace_back(std::isfinite(away) ? away : ParameterAxis::kEndless, seed);
   }
-  const size_t count = std::min(kMostSeeds, order.size());
+  const size_t count = std::min(mostSeeds, order.size());
   std::ranges::partial_sort(order, order.begin() + static_cast<ptrdiff_t>(count));
   std::pair<double, Parameter> best{ParameterAxis::kEndless, order[0].second};
   for (size_t i = 0; i < count; ++i) {
@@ -110,12 +112,19 @@ std::vector<double> ParameterAxis::Cut(double from, double to) const {
 
 std::vector<double> ParameterAxis::Samples() const {
   constexpr int kInEachPiece = 3;
-  constexpr double kBesideEnd = 0.01;  // edges like to lie there, but the end itself may be a pole
-  if (breaks.size() < 2) return {std::clamp(0.0, low, high)};
-  std::vector<double> samples{std::lerp(breaks[0], breaks[1], kBesideEnd)};
+  std::vector<double> samples;
   for (size_t i = 1; i < breaks.size(); ++i)
     for (int k = 0; k < kInEachPiece; ++k)
       samples.push_back(std::lerp(breaks[i - 1], breaks[i], (k + 0.5) / kInEachPiece));
+  if (samples.empty()) samples.push_back(std::clamp(0.0, low, high));
+  return samples;
+}
+
+std::vector<double> ParameterAxis::SamplesUpToEnds() const {
+  constexpr double kBesideEnd = 0.01;
+  std::vector<double> samples = Samples();
+  if (breaks.size() < 2) return samples;
+  samples.push_back(std::lerp(breaks[0], breaks[1], kBesideEnd));
   samples.push_back(std::lerp(breaks.back(), breaks[breaks.size() - 2], kBesideEnd));
   return samples;
 }
@@ -163,7 +172,7 @@ double WrittenCurve::Project(const Dtk_pnt& target) const {
     }
     return t;
   };
-  return NearestFrom(axis.Samples(), search,
+  return NearestFrom(axis.Samples(), kManySeeds, search,
                      [&](double t) { return (At(t).point - target).Norm(); });
 }
 
@@ -171,17 +180,23 @@ UV WrittenSurface::Project(const Dtk_pnt& target, const std::optional<UV>& near)
   if (invert) return invert(target);
   const auto distance = [&](const UV& uv) { return (At(uv).point - target).Norm(); };
   const auto search = [&](const UV& uv) { return Descend(*this, target, uv); };
-  std::optional<UV> beside;
+  const auto searchFrom = [&](const auto& samplesOf, size_t mostSeeds) {
+    std::vector<UV> seeds;
+    for (const double u : samplesOf(axes[0]))
+      for (const double v : bestV ? std::vector{bestV(u, target)} : samplesOf(axes[1]))
+        seeds.push_back({u, v});
+    return NearestFrom(seeds, mostSeeds, search, distance);
+  };
+  const auto nearer = [&](const UV& a, const UV& b) { return distance(b) < distance(a) ? b : a; };
+  std::optional<UV> best;
   if (near) {
-    beside = search(*near);
-    if (distance(*beside) < kOnSurface) return *beside;
+    best = search(*near);
+    if (distance(*best) < kOnSurface) return *best;
   }
-  std::vector<UV> seeds;
-  for (const double u : axes[0].Samples())
-    for (const double v : bestV ? std::vector{bestV(u, target)} : axes[1].Samples())
-      seeds.push_back({u, v});
-  const UV found = NearestFrom(seeds, search, distance);
-  return beside && distance(*beside) <= distance(found) ? *beside : found;
+  const UV usual = searchFrom(std::mem_fn(&ParameterAxis::Samples), 1);
+  best = best ? nearer(*best, usual) : usual;
+  if (distance(*best) < kFarOff) return *best;
+  return nearer(*best, searchFrom(std::mem_fn(&ParameterAxis::SamplesUpToEnds), kManySeeds));
 }
 
 std::vector<WrittenSurface::Pole> WrittenSurface::Poles() const {

@@ -28,6 +28,7 @@ struct ParameterAxis {
   double NearTo(double t, double other) const;  // the same, as near to the other as it gets
   std::vector<double> Cut(double from, double to) const;  // at the breaks, both ends included
   std::vector<double> Samples() const;                    // enough to start a search from
+  std::vector<double> SamplesUpToEnds() const;            // edges like to lie there, and poles
 
   double low = -kEndless, high = kEndless;
   bool isPeriodic = false;

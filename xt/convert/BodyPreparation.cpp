@@ -1,7 +1,6 @@
 #include "xt/convert/BodyPreparation.h"
 
 #include <algorithm>
-#include <map>
 
 #include "geom/bridge/bodies/DtkToCDtk_Body.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
@@ -71,26 +70,23 @@ bool LacksOuterLoop(const Dtk_Face& face, const std::vector<Dtk_Loop*>& loops) {
                              [](const Dtk_Loop* loop) { return loop->IsOuter() == Dtk_Mark::kNo; });
 }
 
+bool HasSoundLoops(const Dtk_Face& face) {
+  const std::vector<Dtk_Loop*> loops = LoopsOf(face);
+  if (loops.empty() || LacksOuterLoop(face, loops)) return false;
+  return std::ranges::all_of(loops, [](const Dtk_Loop* loop) {
+    const std::vector<XtCoedgeUse> uses = StoredCoedges(*loop);
+    for (size_t i = 0; i < uses.size(); ++i)
+      if (uses[i].Head() != uses[(i + 1) % uses.size()].Tail()) return false;
+    return !uses.empty() || loop->IsVertexLoop();
+  });
+}
+
 // With sound loops, a shell of a volume that has free edges is one that was given without some
 // faces, and becomes a sheet. Others would have enclosed something.
 bool LacksFaces(const Dtk_Shell& shell) {
-  std::map<const Dtk_Edge*, int> counts;
-  for (const Dtk_OrientedFace& face : CollectShellFaces(shell)) {
-    const std::vector<Dtk_Loop*> loops = LoopsOf(*face.face);
-    if (loops.empty() || LacksOuterLoop(*face.face, loops)) return false;
-    for (const Dtk_Loop* loop : loops) {
-      const std::vector<XtCoedgeUse> uses = StoredCoedges(*loop);
-      if (uses.empty() && !loop->IsVertexLoop()) return false;
-      for (size_t j = 0; j < uses.size(); ++j) {
-        if (uses[j].Head() != uses[(j + 1) % uses.size()].Tail()) return false;
-        ++counts[uses[j].edge];
-      }
-    }
-  }
-  return std::ranges::any_of(counts, [](const auto& entry) {
-    const auto& [edge, count] = entry;
-    return count == 1 && edge && edge->GetCurve(Dtk_Edge::Trim::kAsStored);
-  });
+  return HasFreeEdge(shell) && std::ranges::all_of(CollectShellFaces(shell), [](const auto& use) {
+           return HasSoundLoops(*use.face);
+         });
 }
 
 Dtk_BodyPtr Repaired(DtkParasolidWriteContext& context, const Dtk_BodyPtr& body) {

@@ -107,7 +107,7 @@ void LinkAttributeRecords(DtkParasolidWriteContext& context, DtkXtNode& part, si
   std::bitset<kXtAttributeSlots> kinds;
   DtkXtNodeAttributes* last = &part.GetAttributes();
   for (DtkXtNode* node : NodesFrom(context, first).first(end - first)) {
-    DtkXtNodeAttributes* const attributes = node->attributes.get();
+    DtkXtNodeAttributes* const attributes = node->GetAttributesIfAny();
     if (node->IsRemoved() || !attributes || !attributes->HasAny()) continue;
     for (const XtAttribute kind : kXtAttributes)
       if (attributes->Has(kind)) kinds.set(static_cast<size_t>(kind));

@@ -80,7 +80,8 @@ bool IsSeam(const Dtk_Edge& edge, const Dtk_Loop& loop) {
   if (loop.GetNumCoedges() < 2) return false;
   size_t uses = 0;
   for (size_t i = 0; i < edge.GetNumCoedges(); ++i)
-    if (const auto coedge = edge.GetCoedge(i); coedge && coedge.value->GetLoop() == &loop) ++uses;
+    if (const auto coedge = edge.GetCoedge(i); coedge && coedge.value->GetLoopId() == loop.GetID())
+      ++uses;
   return uses >= 2;
 }
 

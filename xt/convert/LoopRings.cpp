@@ -47,10 +47,19 @@ void ReadFins(XtLoopRing& ring) {
     ring.fins.push_back(fin);
 }
 
+bool DoSomeMeet(const std::vector<XtLoopRing>& rings) {
+  std::vector<const DtkXtNode*> vertices;
+  vertices.reserve(rings.size());
+  for (const XtLoopRing& ring : rings)
+    for (const DtkXtNode* fin : ring.fins) vertices.push_back(fin->GetOwner(XtChain::kListed));
+  std::ranges::sort(vertices);
+  return std::ranges::adjacent_find(vertices) != vertices.end();
+}
+
 }  // namespace
 
 void JoinRingsThatMeet(std::vector<XtLoopRing>& rings) {
-  if (rings.size() < 2) return;
+  if (rings.size() < 2 || !DoSomeMeet(rings)) return;
   struct Arrival {
     size_t ring;
     DtkXtNode* fin;

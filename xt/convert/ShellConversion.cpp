@@ -30,9 +30,11 @@ class FaceShellTable {
   }
 
   const std::vector<Dtk_OrientedFace>& Faces() const { return m_faces; }
-  bool Holds(const Dtk_Face& face) const { return m_table[face.GetID()].shell != nullptr; }
-  Dtk_OrientedFace Take(Dtk_Face& face) {
-    return {&face, OrientationOf(std::exchange(m_table[face.GetID()], {}).isForward)};
+  bool Holds(Dtk_ID face) const { return face < m_table.size() && m_table[face].shell; }
+  Dtk_OrientedFace Take(Dtk_ID face) {
+    const auto [shell, isForward] = std::exchange(m_table[face], {});
+    return {Dtk_FacePtr::DynamicCastFrom(shell->Body()->GetEntityById(face)),
+            OrientationOf(isForward)};
   }
 
  private:
@@ -86,15 +88,14 @@ DtkXtNode* ConvertAllFaces(DtkParasolidWriteContext& context, const Dtk_ShellPtr
   return UnlessEmpty(node);
 }
 
-void PushNeighbours(const Dtk_Face& face, const FaceShellTable& table,
-                    std::vector<Dtk_Face*>& stack) {
+void PushNeighbours(const Dtk_Face& face, const FaceShellTable& table, std::vector<Dtk_ID>& stack) {
   for (const Dtk_Loop* loop : LoopsOf(face)) {
     for (const XtCoedgeUse& use : StoredCoedges(*loop)) {
       for (size_t i = 0; use.edge && i < use.edge->GetNumCoedges(); ++i) {
         const Dtk_CoedgePtr coedge = use.edge->GetCoedge(i).value;
         if (!coedge || coedge == use.coedge) continue;
-        const Dtk_FacePtr neighbour = coedge->GetFace().value;
-        if (neighbour && table.Holds(*neighbour)) stack.push_back(neighbour.get());
+        const Dtk_LoopPtr other = coedge->GetLoop();
+        if (other && table.Holds(other->GetFaceId())) stack.push_back(other->GetFaceId());
       }
     }
   }
@@ -104,12 +105,13 @@ void PushNeighbours(const Dtk_Face& face, const FaceShellTable& table,
 DtkXtNode* ConvertConnectedFaces(DtkParasolidWriteContext& context, const Dtk_ShellPtr& shell,
                                  FaceShellTable& table, size_t seed) {
   DtkXtNode& node = CreateShell(context, shell);
-  std::vector<Dtk_Face*> stack = {table.Faces()[seed].face.get()};
+  std::vector<Dtk_ID> stack = {table.Faces()[seed].face->GetID()};
   while (!stack.empty()) {
-    Dtk_Face& face = *stack.back();
+    const Dtk_ID id = stack.back();
     stack.pop_back();
-    if (table.Holds(face) && AddFace(context, node, table.Take(face), seed))
-      PushNeighbours(face, table, stack);
+    if (!table.Holds(id)) continue;
+    const Dtk_OrientedFace face = table.Take(id);
+    if (AddFace(context, node, face, seed)) PushNeighbours(*face.face, table, stack);
   }
   return UnlessEmpty(node);
 }
@@ -127,7 +129,7 @@ size_t ConvertShell(DtkParasolidWriteContext& context, const Dtk_ShellPtr& shell
   size_t count = 0;
   FaceShellTable table(context, shell);
   for (size_t seed = 0; seed < table.Faces().size(); ++seed) {
-    if (!table.Holds(*table.Faces()[seed].face)) continue;
+    if (!table.Holds(table.Faces()[seed].face->GetID())) continue;
     DtkXtNode* const node = ConvertConnectedFaces(context, shell, table, seed);
     shells.Append(node);
     if (node) ++count;
@@ -140,7 +142,7 @@ void ConvertMeshShell(DtkParasolidWriteContext& context, const Dtk_ShellPtr& she
   const XtColourScope colour(context, *shell);
   FaceShellTable table(context, shell);
   for (size_t seed = 0; seed < table.Faces().size(); ++seed) {
-    if (!table.Holds(*table.Faces()[seed].face)) continue;
+    if (!table.Holds(table.Faces()[seed].face->GetID())) continue;
     const XtBodyFrame frame = StartBodyWithRegion(context, shell->GetBody(), region);
     frame.Shells().Append(ConvertConnectedFaces(context, shell, table, seed));
     if (frame.Shells().IsEmpty()) {

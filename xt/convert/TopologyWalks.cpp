@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <unordered_map>
 
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/Dtk_Point.h"
@@ -81,6 +82,19 @@ std::vector<Dtk_Loop*> LoopsOf(const Dtk_Face& face) {
   for (size_t i = 0; i < face.GetNumLoops(); ++i)
     if (const auto loop = face.GetLoop(i)) loops.push_back(loop.value.get());
   return loops;
+}
+
+bool HasFreeEdge(const Dtk_Shell& shell) {
+  std::unordered_map<const Dtk_Edge*, int> uses;
+  for (const Dtk_OrientedFace& face : CollectShellFaces(shell))
+    for (const Dtk_Loop* loop : LoopsOf(*face.face))
+      for (const XtCoedgeUse& use : StoredCoedges(*loop)) ++uses[use.edge];
+  return std::ranges::any_of(uses, [](const auto& entry) {
+    const auto& [edge, count] = entry;
+    return count == 1 && edge &&
+           (edge->GetCurve(Dtk_Edge::Trim::kAsStored) ||
+            edge->GetStartVertexId() != edge->GetEndVertexId());
+  });
 }
 
 std::optional<Dtk_pnt> PointOf(const Dtk_Vertex* vertex) {

@@ -107,7 +107,8 @@ void ConvertVolume(DtkParasolidWriteContext& context, const Dtk_VolumePtr& volum
       context.Report(XtReport::kInvalidTopology, *volume);
     return;
   }
-  if (topology->isTwisted) context.Report(XtReport::kInvalidTopology, *volume);
+  const bool hasLostFin = topology->isOpen && !HasFreeEdge(*shells[0]);
+  if (hasLostFin || topology->isTwisted) context.Report(XtReport::kInvalidTopology, *volume);
   if (topology->isClosed) return FinishSolid(context, frame, *topology, others);
   context.body.nodes.push_back(&FinishBody(context, frame, *topology));
   for (const Dtk_ShellPtr& shell : others) ConvertOpenShell(context, shell, body);

@@ -73,7 +73,7 @@ DtkXtNode& DtkParasolidWriteContext::AddInstance(DtkXtNode& assembly, DtkXtNode&
                                                  const Dtk_transfo* placement) {
   DtkXtNode& instance = model.CreateNode(kXmtInstance, nullptr);
   instance.ownRecordCount = 2;  // with its transform
-  instance.EditExtras().transformIndex =
+  instance.transformIndex =
       placement ? static_cast<uint32_t>(instanceTransforms.size()) : UINT32_MAX;
   if (placement) instanceTransforms.push_back(*placement);
   assembly.FindOrAddAttribute(XtChain::kMember, XtList::kSubInstances).Append(&instance);

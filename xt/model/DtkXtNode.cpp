@@ -44,9 +44,9 @@ void DtkXtNode::SetPrevious(XtChain kind, DtkXtNode* node) {
 
 const DtkXtNodeList* DtkXtNode::FindAttribute(XtList name) const {
   if (m_list.Name() == name && !m_list.IsPlace()) return &m_list;
-  if (!m_extras) return nullptr;
-  const auto found = std::ranges::find(m_extras->lists, name, &DtkXtNodeList::Name);
-  return found == m_extras->lists.end() ? nullptr : &*found;
+  if (!extras) return nullptr;
+  const auto found = std::ranges::find(extras->lists, name, &DtkXtNodeList::Name);
+  return found == extras->lists.end() ? nullptr : &*found;
 }
 
 DtkXtNodeList* DtkXtNode::FindAttribute(XtList name) {
@@ -74,29 +74,34 @@ void DtkXtNode::SetPartner(DtkXtNode* node) {
 void DtkXtNode::AddReferencingNode(DtkXtNode& user) { EditExtras().users.push_back(&user); }
 
 DtkXtNodeAttributes& DtkXtNode::GetAttributes() {
+  std::unique_ptr<DtkXtNodeAttributes>& attributes = EditExtras().attributes;
   if (!attributes) attributes = std::make_unique<DtkXtNodeAttributes>();
   return *attributes;
 }
 
+DtkXtNodeAttributes* DtkXtNode::GetAttributesIfAny() const {
+  return extras ? extras->attributes.get() : nullptr;
+}
+
 const DtkXtNodeAttributes* DtkXtNode::GetAttributesIfHas(XtAttribute kind) const {
-  return attributes && attributes->Has(kind) ? attributes.get() : nullptr;
+  const DtkXtNodeAttributes* const attributes = GetAttributesIfAny();
+  return attributes && attributes->Has(kind) ? attributes : nullptr;
 }
 
 const DtkXtNode::Extras& DtkXtNode::GetExtras() const {
   static const Extras kNone;
-  return m_extras ? *m_extras : kNone;
+  return extras ? *extras : kNone;
 }
 
 DtkXtNode::Extras& DtkXtNode::EditExtras() {
-  if (!m_extras) m_extras = std::make_unique<Extras>();
-  return *m_extras;
+  if (!extras) extras = std::make_unique<Extras>();
+  return *extras;
 }
 
 int DtkXtNode::GetRecordCount(Records which) const {
   int count = ownRecordCount;
   if (which != Records::kOwn) ForEachGeometricOwner([&](const DtkXtNode&) { ++count; });
-  if (which == Records::kWithAttributes && attributes) {
-    count += DtkXtNodeAttributes::kRecordsOfEach * attributes->CountKinds();
-  }
+  const auto* const attributes = which == Records::kWithAttributes ? GetAttributesIfAny() : nullptr;
+  if (attributes) count += DtkXtNodeAttributes::kRecordsOfEach * attributes->CountKinds();
   return count;
 }

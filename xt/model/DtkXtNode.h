@@ -75,19 +75,19 @@ struct DtkXtNode {
   template <class Visit>
   void ForEachGeometricOwner(Visit visit) const;
 
-  DtkXtNodeAttributes& GetAttributes();  // made on first use
+  DtkXtNodeAttributes& GetAttributes();             // made on first use
+  DtkXtNodeAttributes* GetAttributesIfAny() const;  // null until then
   const DtkXtNodeAttributes* GetAttributesIfHas(XtAttribute kind) const;
-
-  struct Extras;
-  const Extras& GetExtras() const;  // empty ones when it has none
-  Extras& EditExtras();
 
   enum class Records { kOwn, kWithOwners, kWithAttributes };  // each includes those before
   int GetRecordCount(Records which) const;
 
   Dtk_EntityPtr entity;  // what it was made from; may be null
   DtkXtNode *partner = nullptr, *partnerOf = nullptr;
-  std::unique_ptr<DtkXtNodeAttributes> attributes;  // may be null
+  struct Extras;                    // what few nodes have
+  std::unique_ptr<Extras> extras;   // may be null
+  const Extras& GetExtras() const;  // empty ones when it has none
+  Extras& EditExtras();
 
   XMT_NodeType type = kXmtNoNode;
   int ownRecordCount = 1;  // 0: not written
@@ -108,7 +108,9 @@ struct DtkXtNode {
   bool isPositive = true;                          // the sense of a face, a curve or a surface
   bool isInParameterSpace = false;                 // the B-curve and the trimmed curve of a fin
   bool isAtCurveEnd = false;                       // point whose entity is a curve; else its start
-  double tolerance = 0;                            // edge and vertex, in millimetres
+  int32_t secondId = 0;         // of the second record of a region, a shell or an instance
+  uint32_t transformIndex = 0;  // of an instance, among those of the context
+  double tolerance = 0;         // of an edge or a vertex, in millimetres
 
  private:
   friend class DtkXtNodeList;
@@ -121,17 +123,14 @@ struct DtkXtNode {
   Links& EditLinks(XtChain kind);  // not of kFirstUser
   DtkXtNode* NearestLive(DtkXtNode* Links::*direction, XtChain kind) const;
 
-  std::unique_ptr<Extras> m_extras;  // may be null
-  DtkXtNodeList m_list;              // the first that it got
+  DtkXtNodeList m_list;  // the first that it got
   DtkXtNode* m_firstUser = nullptr;
   std::array<Links, 3> m_links;  // of the kinds before kOnGeometry
 };
 
-// What few nodes have.
 struct DtkXtNode::Extras {
-  std::unique_ptr<const XtGeometryValues> values;  // of geometry, in value mode
-  int32_t secondId = 0;         // of the second record of a region, a shell or an instance
-  uint32_t transformIndex = 0;  // of an instance, among those of the context
+  std::unique_ptr<DtkXtNodeAttributes> attributes;  // may be null
+  std::unique_ptr<const XtGeometryValues> values;   // of geometry, in value mode
 
   Links onGeometry;
   std::vector<DtkXtNode*> users;
@@ -141,15 +140,15 @@ struct DtkXtNode::Extras {
 inline const DtkXtNode::Links& DtkXtNode::LinksOf(XtChain kind) const {
   static constexpr Links kNone;
   if (kind < XtChain::kOnGeometry) return m_links[static_cast<size_t>(kind)];
-  return kind == XtChain::kOnGeometry && m_extras ? m_extras->onGeometry : kNone;
+  return kind == XtChain::kOnGeometry && extras ? extras->onGeometry : kNone;
 }
 
 template <class Visit>
 void DtkXtNode::ForEachGeometricOwner(Visit visit) const {
   const bool isShareable = type > kXmtPoint && !isInParameterSpace;
   if (isShareable && partnerOf && partnerOf->type > kXmtPoint) visit(*partnerOf);
-  if (!m_extras) return;
-  for (const DtkXtNode* user : m_extras->users) {
+  if (!extras) return;
+  for (const DtkXtNode* user : extras->users) {
     // The trimmed curve of a fin stands for the SP-curve under it.
     const bool isWrapper = user->type == kXmtTrimmedCurve && user->partner && user->partner != this;
     if (!user->IsRemoved()) visit(isWrapper ? *user->partner : *user);

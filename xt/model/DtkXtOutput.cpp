@@ -123,6 +123,12 @@ void DtkXtOutput::Field(const XtSpeltReal& real) {
 
 void DtkXtOutput::Field(const std::optional<double>& real) { real ? Field(*real) : WriteNull(1); }
 
+// One that was too long for its length to be a number has none left.
+void DtkXtOutput::Field(const Dtk_dir& direction) {
+  if (direction == Dtk_dir() && !m_unsound) m_unsound = m_current;
+  Field(static_cast<const Dtk_pnt&>(direction));
+}
+
 void DtkXtOutput::Field(const std::optional<Dtk_pnt>& vector) {
   vector ? Field(*vector) : WriteNull(3);
 }

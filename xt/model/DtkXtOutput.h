@@ -61,8 +61,8 @@ class DtkXtOutput {
 
   std::vector<std::byte> Finish();  // with the end mark
 
-  // The first that got a real which isn't finite, or too large to count as one: such data are of no
-  // use.
+  // The first that got a real which isn't finite, or too large to count as one, or a direction
+  // without length: such data are of no use.
   const std::optional<Record>& FirstUnsoundRecord() const { return m_unsound; }
 
   static constexpr int GetMaxNodeType() { return kXmtMeshSurface; }
@@ -89,6 +89,7 @@ class DtkXtOutput {
   void Field(const XtSpeltReal& real);
   void Field(const std::optional<double>& real);
   void Field(const Dtk_pnt& vector) { Write(vector.x, vector.y, vector.z); }
+  void Field(const Dtk_dir& direction);
   void Field(const std::optional<Dtk_pnt>& vector);
   void WriteNull(int reals);
 

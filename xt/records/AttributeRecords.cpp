@@ -116,14 +116,15 @@ XtIndex AttributeIn(const DtkXtNodeAttributes* set, XtAttribute kind) {
 }  // namespace
 
 XtIndex FirstAttributeOf(const DtkXtNode& node) {
-  return {node.attributes ? node.attributes->GetFirstAttributeIndex() : 0};
+  const DtkXtNodeAttributes* const set = node.GetAttributesIfAny();
+  return {set ? set->GetFirstAttributeIndex() : 0};
 }
 
 void WriteNodeAttributes(DtkParasolidWriteContext& context, const DtkXtNode& node) {
-  if (!node.attributes) return;
+  if (!node.GetAttributesIfAny()) return;
   constexpr int kStep = DtkXtNodeAttributes::kRecordsOfEach;
   DtkXtOutput& out = *context.output;
-  const DtkXtNodeAttributes& set = *node.attributes;
+  const DtkXtNodeAttributes& set = *node.GetAttributesIfAny();
   const int first = set.baseIndex, last = first + kStep * (set.CountKinds() - 1);
   int index = first;
   for (const XtAttribute kind : kXtAttributes) {
@@ -164,7 +165,7 @@ void WriteAttributeList(DtkParasolidWriteContext& context, const DtkXtNode& node
   const DtkXtNode* const part = node.partnerOf;
 
   std::vector<XtIndex> firstOfEachKind;
-  if (const DtkXtNodeAttributes* own = part ? part->attributes.get() : nullptr) {
+  if (const DtkXtNodeAttributes* own = part ? part->GetAttributesIfAny() : nullptr) {
     for (const XtAttribute kind : kXtAttributes) {
       const XtIndex first = AttributeIn(own->Has(kind) ? own : own->NextRecordWith(kind), kind);
       if (first.value != 0) firstOfEachKind.push_back(first);

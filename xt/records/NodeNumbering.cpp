@@ -73,11 +73,12 @@ class Ids {
 int32_t GiveIds(DtkXtNode& node, Ids& ids) {
   if (HasOwnId(node.type) && node.outputId == 0) node.outputId = ids.OwnOrFresh(node);
   int32_t lastFresh = 0;
-  if (HasSecondId(node)) lastFresh = node.EditExtras().secondId = ids.Fresh();
-  if (node.attributes && !node.IsRemoved()) {
+  if (HasSecondId(node)) lastFresh = node.secondId = ids.Fresh();
+  DtkXtNodeAttributes* const attributes = node.GetAttributesIfAny();
+  if (attributes && !node.IsRemoved()) {
     for (const XtAttribute kind : kXtAttributes) {
-      if (!node.attributes->Has(kind)) continue;
-      lastFresh = node.attributes->recordIds[static_cast<size_t>(kind)] = ids.Fresh();
+      if (!attributes->Has(kind)) continue;
+      lastFresh = attributes->recordIds[static_cast<size_t>(kind)] = ids.Fresh();
     }
   }
   return std::max(node.outputId, lastFresh);
@@ -111,8 +112,9 @@ void GiveIndices(const DtkXtModel& model, const DtkXtNode* root, Ids& ids) {
     const int records = node->GetRecordCount(Records::kWithOwners);
     node->index = records == 0 ? 0 : node == root ? 1 : next;
     if (records == 0) continue;
-    if (node->attributes) node->attributes->SetBaseIndex(next + records);
-    next += node->attributes ? node->GetRecordCount(Records::kWithAttributes) : records;
+    DtkXtNodeAttributes* const attributes = node->GetAttributesIfAny();
+    if (attributes) attributes->SetBaseIndex(next + records);
+    next += attributes ? node->GetRecordCount(Records::kWithAttributes) : records;
   }
 }
 

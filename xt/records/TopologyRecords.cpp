@@ -60,7 +60,7 @@ void WriteTransform(DtkParasolidWriteContext& context, const DtkXtNode& instance
   DtkXtOutput& out = *context.output;
   const Dtk_dir &x = transform.GetXdir(), &y = transform.GetYdir(), &z = transform.GetZdir();
   out.WriteUncountedNodeType(kXmtTransform, instance.index + 1);
-  out.Write(instance.GetExtras().secondId, &instance, nullptr, nullptr);
+  out.Write(instance.secondId, &instance, nullptr, nullptr);
   out.Write(x.x, y.x, z.x, x.y, y.y, z.y, x.z, y.z, z.z, context.Placed(transform.GetOrigin()));
   out.Write(transform.GetScale(), FlagsOf(transform), kXtNullVector);
 }
@@ -97,7 +97,7 @@ void WriteTwoSidedShell(DtkXtOutput& out, const DtkXtNode& shell) {
 
   const DtkXtNode* const ownVoid = shell.GetOwner(kAcross);
   out.WriteNodeType(kXmtShell, shell.index + 1);
-  out.Write(shell.GetExtras().secondId, nullptr, nullptr,
+  out.Write(shell.secondId, nullptr, nullptr,
             FrontOf(shell.isKept ? shell.GetNext(kAcross) : nullptr));
   out.Write(nullptr, nullptr, nullptr);
   out.Write(ownVoid && !ownVoid->IsRemoved() ? ownVoid : shell.GetOwner(kMember), face);
@@ -189,7 +189,7 @@ void WriteAssemblyNode(DtkParasolidWriteContext& context, const DtkXtNode& node)
 
 void WriteInstanceNode(DtkParasolidWriteContext& context, const DtkXtNode& node) {
   constexpr uint8_t kPositive = 1;
-  const uint32_t transform = node.GetExtras().transformIndex;
+  const uint32_t transform = node.transformIndex;
   const bool isMoved = transform < context.instanceTransforms.size();
   DtkXtOutput& out = BeginFields(context, node);
   out.Write(kPositive, node.GetOwner(kAcross), RecordOf(isMoved ? &node : nullptr, 1));
@@ -226,7 +226,7 @@ void WriteRegionNode(DtkParasolidWriteContext& context, const DtkXtNode& node) {
   }
   out.Write(body, RecordOf(&node, 1), nullptr, FrontOf(shell), 'V');
   out.WriteNodeType(kXmtRegion, node.index + 1);
-  out.Write(node.GetExtras().secondId, nullptr, body, node.GetNext(kMember), &node, shell, kind);
+  out.Write(node.secondId, nullptr, body, node.GetNext(kMember), &node, shell, kind);
 }
 
 void WriteShellNode(DtkParasolidWriteContext& context, const DtkXtNode& node) {

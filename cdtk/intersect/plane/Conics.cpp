@@ -151,14 +151,19 @@ double LongerRadius(const CDtk2d_Conic& ellipse) {
   return std::max(std::abs(ellipse.Shape().a), std::abs(ellipse.Shape().b));
 }
 
+// Next to it the other curve has to come by whole periods.
+Dtk_2dpnt ReferencePoint(const CDtk2d_Conic& conic) {
+  if (conic.IsPeriodic() || !conic.IsBounded()) return conic.Position().origin;
+  return conic.PointAt((conic.Start() + conic.End()) / 2);
+}
+
 }  // namespace
 
 Outcome IntersectLineConic(const CurvePair& pair, const CDtk2d_Line& line,
                            const CDtk2d_Conic& conic) {
   const Dtk_2dpnt& centre = conic.Position().origin;
-  const bool isEllipse = conic.Kind() == CDtk2d_Kind::kEllipse;
-  const CDtk2d_Line moved = isEllipse ? LineNextTo(line, centre, line.Periods()) : line;
-  if (isEllipse) {
+  const CDtk2d_Line moved = LineNextTo(line, ReferencePoint(conic), line.Periods());
+  if (conic.Kind() == CDtk2d_Kind::kEllipse) {
     if (std::abs(moved.SignedDistance(centre)) > LongerRadius(conic) + pair.tolerance) return {};
     if (CurveEnds(conic, pair.tolerance).IsVanishingArc()) return {Status::kRefused};
   }
@@ -180,8 +185,12 @@ Outcome IntersectEllipseEllipse(const CurvePair& pair, const CDtk2d_Conic& a,
 }
 
 Outcome IntersectWithOpenConic(const CurvePair& pair, const CDtk2d_Conic& a,
-                               const CDtk2d_Conic& b) {
+                               const CDtk2d_Conic& given) {
   using enum CDtk2d_Kind;
+  const auto moved = given.Clone();
+  const Dtk_2dpnt reference = ReferencePoint(given);
+  moved->Move(reference, reference.FoldNearPoint(ReferencePoint(a), a.Periods(), 0.5));
+  const auto& b = static_cast<const CDtk2d_Conic&>(*moved);
   if (HaveOneCarrier(a, b, pair.tolerance)) {
     if (!a.IsBounded() || !b.IsBounded()) return {};
     return OutcomeOf(OverlapEnds({a, pair.tolerance}, {b, pair.tolerance}));

@@ -106,8 +106,7 @@ Outcome IntersectThroughPlane(const CDtk3d_Line& line, const CDtk3d_Conic& conic
   const double foot = conic.ParamOfPoint(point);
   const double t = rules.unbounded ? foot : std::clamp(foot, conic.Start(), conic.End());
   const Dtk_pnt onConic = conic.PointAt(t);
-  if (Distance(onConic, conic.PointAt(foot)) > kTolerance) return {};  // clearly beyond an end
-  if (!(Distance(onConic, point) <= rules.tolerance)) return {};
+  if (!(Distance(onConic, point) <= rules.tolerance)) return {};  // also beyond an end
   return Found({{conic.Kind() == kCircle ? onConic : point, line.ParamOfPoint(point), t}});
 }
 
@@ -150,23 +149,34 @@ Outcome IntersectLineConic(const CDtk3d_Line& line, const CDtk3d_Conic& conic, c
 
 // --- Two conics ---
 
-// Both are cut by the common line of their planes; the hits come in the order of the first's.
+// Both carriers are cut by the common line of their planes; the hits come in the order of the
+// first's. The cuts are exact, or else a flat one would lie far from its place; the tolerance is
+// for what lies between the two conics, and beyond their ends.
 Outcome IntersectOnCommonLine(const CDtk3d_Conic& first, const CDtk3d_Conic& second,
                               const Rules& rules) {
   const auto axis = CDtkTools_PlanePlaneIntersection(PlaneOf(first), PlaneOf(second));
   if (!axis) return {};
   const CDtk3d_Line line(axis->point, axis->direction);
-  const Outcome onFirst = IntersectLineConic(line, first, rules);
-  const Outcome onSecond = IntersectLineConic(line, second, rules);
+  const double onePoint = std::max(rules.tolerance, kTolerance);
+  const auto cutsOf = [&](const CDtk3d_Conic& conic) {
+    std::vector<Hit> cuts;
+    for (const Hit& cut : IntersectLineConic(line, conic, {kTolerance, true}).hits) {
+      const auto t = rules.unbounded ? std::optional(cut.t2) : WithinRange(conic, cut.t2, onePoint);
+      if (t) cuts.push_back({cut.point, cut.t1, *t});
+    }
+    return cuts;
+  };
+  const std::vector<Hit> onFirst = cutsOf(first), onSecond = cutsOf(second);
+  if (onSecond.empty()) return {};
 
   std::vector<Hit> hits;
-  for (const Hit& h : onFirst.hits) {
-    for (const Hit& k : onSecond.hits) {
-      const Dtk_pnt point = line.PointAt(h.t1);
-      const auto isThere = [&](const Hit& hit) { return Distance(hit.point, point) < kTolerance; };
-      const bool repeats = first.Kind() != second.Kind() && std::ranges::any_of(hits, isThere);
-      if (std::abs(h.t1 - k.t1) < kTolerance && !repeats) hits.push_back({point, h.t2, k.t2});
-    }
+  for (const Hit& h : onFirst) {
+    const auto apart = [&](const Hit& k) { return std::abs(k.t1 - h.t1); };
+    const Hit& nearest = *std::ranges::min_element(onSecond, {}, apart);
+    const Dtk_pnt point = line.PointAt(h.t1);
+    const auto isThere = [&](const Hit& hit) { return Distance(hit.point, point) < onePoint; };
+    if (apart(nearest) < onePoint && std::ranges::none_of(hits, isThere))
+      hits.push_back({point, h.t2, nearest.t2});
   }
   return hits.empty() ? Outcome{} : Found(std::move(hits));
 }
@@ -191,11 +201,11 @@ Outcome IntersectConics(const CDtk3d_Conic& low, const CDtk3d_Conic& high, const
 }
 
 Outcome IntersectCircleConic(const CDtk3d_Circle& circle, const CDtk3d_Conic& conic,
-                             bool unbounded) {
+                             const Rules& rules) {
   const double radius = circle.GetEffectiveRadius();
   CDtk3d_Ellipse ellipse(radius, radius, circle.Centre(), circle.Position().X, circle.Position().Y);
-  if (!unbounded) ellipse.SetRange(circle.Start(), circle.End());
-  Outcome outcome = IntersectConics(ellipse, conic, {kTolerance, unbounded});
+  if (!rules.unbounded) ellipse.SetRange(circle.Start(), circle.End());
+  Outcome outcome = IntersectConics(ellipse, conic, rules);
   for (Hit& hit : outcome.hits) hit.t1 = NextToRange(circle, hit.t1 + ellipse.Phase());
   outcome.found = !outcome.hits.empty();
   return outcome;
@@ -216,7 +226,7 @@ std::optional<Outcome> IntersectByKinds(const CDtk3d_Curve& low, const CDtk3d_Cu
   }
   if (!first || !second || low.Kind() == kHyperbola) return std::nullopt;
   if (const auto* circle = low.As<CDtk3d_Circle>(); circle && high.Kind() != kCircle)
-    return IntersectCircleConic(*circle, *second, rules.unbounded);
+    return IntersectCircleConic(*circle, *second, rules);
   return IntersectConics(*first, *second, rules);
 }
 

@@ -177,20 +177,22 @@ std::unique_ptr<CDtk3d_Circle> CDtk3d_Curve::MakeCircleThroughPoints(
   if (!std::ranges::all_of(count < kFewestWithPlaces ? points : points.subspan(2, count - 4),
                            isOnCircle))
     return nullptr;
-  return std::make_unique<CDtk3d_Circle>(
+  auto arc = std::make_unique<CDtk3d_Circle>(
       CDtk3d_Circle::Arc{plane->point, start, points.back(), plane->normal});
+  // More than a turn, or a way back, is no arc.
+  const auto inner =
+      count < kFewestWithPlaces ? points.subspan(1, count - 2) : points.subspan(2, count - 4);
+  const auto paramOf = [&](const Dtk_pnt& point) { return arc->ParamOfPoint(point); };
+  return std::ranges::is_sorted(inner, {}, paramOf) ? std::move(arc) : nullptr;
 }
 
 std::unique_ptr<CDtk3d_CNurbs> CDtk3d_Curve::ApproximateNurbs(double tolerance) const {
   constexpr int kFallbackOrder = 3;
-  const CDtk3d_Samples samples = Discretize(m_start, m_end, tolerance);
-  if (samples.points.size() < 2) return nullptr;
-  std::vector<Dtk_dir> derivatives;
-  for (const double t : samples.params) derivatives.push_back(DerivativeAt(t));
-  if (auto cubic = CDtk_CubicThroughSamples(samples, derivatives)) return cubic;
-  if (samples.points.size() >= kTooManyToFit)
-    return CDtk3d_CNurbs::FromPoles(kFallbackOrder, samples.points);
-  return InterpolateAlong(samples.points, kFallbackOrder, derivatives.front(), derivatives.back());
+  if (auto cubic = CDtk_CubicAlong(*this, tolerance)) return cubic;
+  const Points points = Discretize(m_start, m_end, tolerance).points;
+  if (points.size() < 2) return nullptr;
+  if (points.size() >= kTooManyToFit) return CDtk3d_CNurbs::FromPoles(kFallbackOrder, points);
+  return InterpolateAlong(points, kFallbackOrder, DerivativeAt(m_start), DerivativeAt(m_end));
 }
 
 std::unique_ptr<CDtk2d_Curve> CDtk2d_Curve::MakeThroughPoints(std::span<const Dtk_2dpnt> points,

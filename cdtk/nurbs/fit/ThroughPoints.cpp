@@ -82,7 +82,6 @@ void CloseSeam(Points& points, std::vector<Dtk_dir>& derivatives) {
   constexpr double kSmoothSeam = 0.98;  // a cosine
   if (!(Distance(points.front(), points.back()) < kEndsMeet)) return;
   points.front() = points.back() = Midpoint(points.front(), points.back());
-  if (derivatives.empty()) return;
   Dtk_dir first = derivatives.front(), last = derivatives.back();
   if (first.Normalize() > kStandsStill && last.Normalize() > kStandsStill &&
       first.DotProduct(last) > kSmoothSeam)
@@ -94,6 +93,38 @@ std::vector<double> Flattened(const std::vector<Pnt>& points) {
   std::vector<double> numbers;
   for (const Pnt& point : points) numbers.insert(numbers.end(), {point.x, point.y, point.z});
   return numbers;
+}
+
+Ptr CubicThroughSamples(CDtk3d_Samples samples, std::vector<Dtk_dir> derivatives) {
+  if (samples.points.size() < 2) return nullptr;
+  CloseSeam(samples.points, derivatives);
+  const std::optional<BSpline> cubic =
+      CubicThroughPoints({3, Flattened(samples.points), Flattened(derivatives), samples.params});
+  auto repaired = cubic ? CDtk_RepairCurve(CDtk_TablesOf(*cubic)) : std::nullopt;
+  return repaired ? CDtk3d_CNurbs::Make(std::move(repaired->tables)) : nullptr;
+}
+
+// With another sample in each span where the cubic strays from the curve, unless the span is
+// shorter than the tolerance.
+CDtk3d_Samples WithMissedPlaces(const CDtk3d_Samples& samples, const CDtk3d_Curve& curve,
+                                const CDtk3d_CNurbs& cubic, double tolerance) {
+  const auto& [points, params] = samples;
+  CDtk3d_Samples closer{{points.front()}, {params.front()}};
+  const auto add = [&](double t, const Dtk_pnt& point) {
+    closer.params.push_back(t);
+    closer.points.push_back(point);
+  };
+  for (size_t i = 1; i < params.size(); ++i) {
+    const auto strays = [&](double share) {
+      const double t = std::lerp(params[i - 1], params[i], share);
+      return Distance(cubic.PointAt(t), curve.PointAt(t)) > tolerance;
+    };
+    const double middle = std::midpoint(params[i - 1], params[i]);
+    if (Distance(points[i - 1], points[i]) > tolerance && (strays(0.25) || strays(0.75)))
+      add(middle, curve.PointAt(middle));
+    add(params[i], points[i]);
+  }
+  return closer;
 }
 
 // --- Interpolation, in space and in the plane ---
@@ -292,13 +323,18 @@ Ptr CDtk_PiecewiseCubic(std::span<const Dtk_pnt> points, std::span<const Dtk_dir
   return CubicSpans(points, tangents, params, true);
 }
 
-Ptr CDtk_CubicThroughSamples(CDtk3d_Samples samples, std::vector<Dtk_dir> derivatives) {
-  if (samples.points.size() < 2) return nullptr;
-  CloseSeam(samples.points, derivatives);
-  const std::optional<BSpline> cubic =
-      CubicThroughPoints({3, Flattened(samples.points), Flattened(derivatives), samples.params});
-  auto repaired = cubic ? CDtk_RepairCurve(CDtk_TablesOf(*cubic)) : std::nullopt;
-  return repaired ? CDtk3d_CNurbs::Make(std::move(repaired->tables)) : nullptr;
+Ptr CDtk_CubicAlong(const CDtk3d_Curve& curve, double tolerance) {
+  constexpr int kMostRounds = 20;  // each halves the steps at a corner
+  CDtk3d_Samples samples = curve.Discretize(curve.Start(), curve.End(), tolerance);
+  for (int round = 0;; ++round) {
+    std::vector<Dtk_dir> derivatives;
+    for (const double t : samples.params) derivatives.push_back(curve.DerivativeAt(t));
+    Ptr cubic = CubicThroughSamples(samples, std::move(derivatives));
+    if (!cubic || round == kMostRounds) return cubic;
+    CDtk3d_Samples closer = WithMissedPlaces(samples, curve, *cubic, tolerance);
+    if (closer.points.size() == samples.points.size()) return cubic;
+    samples = std::move(closer);
+  }
 }
 
 Ptr CDtk_Interpolate(Points points, int order, const Tangents& tangents, bool periodic) {

@@ -41,10 +41,11 @@ CDtk3d_CNurbs::Ptr CDtk_PiecewiseCubic(std::span<const Dtk_pnt> points,
                                        std::span<const Dtk_dir> tangents,
                                        std::span<const double> params);
 
-// Through samples of a curve, over their range, with a derivative for each or with none. Ends
-// within 1e-8 meet, and share their derivative where the seam is all but smooth.
-CDtk3d_CNurbs::Ptr CDtk_CubicThroughSamples(CDtk3d_Samples samples,
-                                            std::vector<Dtk_dir> derivatives = {});
+// Through samples of a curve, with its derivatives there, over its range. More samples are taken
+// wherever it would stray by more than the tolerance, so at corners, too; the gaps that an offset
+// curve may have there are bridged. Ends within 1e-8 meet, and share their derivative where the
+// seam is all but smooth.
+CDtk3d_CNurbs::Ptr CDtk_CubicAlong(const CDtk3d_Curve& curve, double tolerance);
 
 // --- Interpolation ---
 // A pole for each point; PoleInterpolation.h says how tangents take the place of points, and which

@@ -77,6 +77,14 @@ Dtk_ShellPtr SourceShellOf(const BodyRebuild& rebuild, const CDtkTopo_Shell& she
   return own ? own : ShellOfFirstFace(rebuild.source, shell);
 }
 
+// Only one shell lies around the others: where several are marked so, the marks tell nothing.
+bool HasSeveralOuterShells(const Dtk_Volume& volume) {
+  int outer = 0;
+  for (size_t i = 0; i < volume.GetNumShells(); ++i)
+    if (const auto shell = volume.GetShell(i)) outer += shell.value->IsOpen() == Dtk_Mark::kYes;
+  return outer > 1;
+}
+
 // The shells of one solid on their way into the body.
 class SolidToBody {
  public:
@@ -186,7 +194,9 @@ class SolidToBody {
   static void TurnAsSource(const Group& pieces) {
     const Dtk_Mark outer = pieces[0]->sourceShell->IsOpen();
     const Kind wanted = outer == Dtk_Mark::kYes ? Kind::kOuter : Kind::kVoid;
-    if (outer == Dtk_Mark::kUnset || LargestOf(pieces)->kind == wanted) return;
+    if (outer == Dtk_Mark::kUnset || LargestOf(pieces)->kind == wanted ||
+        HasSeveralOuterShells(*pieces[0]->sourceVolume))
+      return;
     for (ShellRecord* record : pieces)
       record->TurnTo(record->kind == Kind::kOuter ? Kind::kVoid : Kind::kOuter);
   }

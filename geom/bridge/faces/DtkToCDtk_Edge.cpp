@@ -238,16 +238,10 @@ Dtk_CurvePtr TrimmedBetween(const Dtk_CurvePtr& source, const Ends& vertices) {
   return curve;
 }
 
-// Where a face has the middle of the edge, by its curve in (u, v).
 std::optional<Dtk_pnt> MiddleInFaces(const Dtk_Edge& edge) {
   for (size_t i = 0; i < edge.GetNumCoedges(); ++i) {
     const Dtk_CoedgePtr coedge = edge.GetCoedge(i).value;
-    const Dtk_FacePtr face = coedge && coedge->GetUVCurve() ? coedge->GetFace().value : nullptr;
-    const Dtk_SurfacePtr surface = face ? face->GetSurface(Dtk_Face::Bounds::kAsStored) : nullptr;
-    if (!surface) continue;
-    const Dtk_Curve& inUV = *coedge->GetUVCurve();
-    const Dtk_pnt uv = inUV.EvaluatePoint((inUV.GetParamMin() + inUV.GetParamMax()) / 2).value;
-    if (const Dtk_Result<Dtk_pnt> point = surface->EvaluatePoint(uv.x, uv.y)) return *point;
+    if (const auto middle = coedge ? MiddleInFace(*coedge) : std::nullopt) return middle;
   }
   return std::nullopt;
 }
@@ -291,6 +285,16 @@ bool IsStump(const CDtk3d_Curve& curve, const Ends& vertices) {
 }
 
 }  // namespace
+
+std::optional<Dtk_pnt> MiddleInFace(const Dtk_Coedge& coedge) {
+  const Dtk_FacePtr face = coedge.GetUVCurve() ? coedge.GetFace().value : nullptr;
+  const Dtk_SurfacePtr surface = face ? face->GetSurface(Dtk_Face::Bounds::kAsStored) : nullptr;
+  if (!surface) return std::nullopt;
+  const Dtk_Curve& inUV = *coedge.GetUVCurve();
+  const Dtk_pnt uv = inUV.EvaluatePoint((inUV.GetParamMin() + inUV.GetParamMax()) / 2).value;
+  const Dtk_Result<Dtk_pnt> point = surface->EvaluatePoint(uv.x, uv.y);
+  return point ? std::optional(*point) : std::nullopt;
+}
 
 CDtkTopo_Vertex* DtkToCDtk_Vertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& vertex,
                                   ShapeTable& shapes) {

@@ -2,7 +2,10 @@
 // through the table: ask that first, since each call here makes new ones.
 #pragma once
 
+#include <optional>
+
 #include "geom/bridge/faces/ShapeTable.h"
+#include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Edge.h"
 
 // Whether a curve is dropped that is far too short to reach from one vertex to the other.
@@ -15,3 +18,6 @@ CDtkTopo_Edge* DtkToCDtk_Edge(CDtkTopo_Solid& solid, const Dtk_EdgePtr& edge, Sh
                               CurveSense sense);
 CDtkTopo_Vertex* DtkToCDtk_Vertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& vertex,
                                   ShapeTable& shapes);
+
+// Where its face has the middle of an edge, by the coedge's curve in (u, v).
+std::optional<Dtk_pnt> MiddleInFace(const Dtk_Coedge& coedge);

@@ -1,6 +1,8 @@
 #include "geom/bridge/faces/LoopToWire.h"
 
+#include "cdtk/curves/CDtk3d_Conic.h"
 #include "cdtk/curves2d/CDtk2d_Hermite.h"
+#include "cdtk/surfaces/Winding.h"
 #include "cdtk/tools/CDtkTools_CurveDeviation.h"
 #include "geom/bridge/curves/CDtkToDtk_Curve.h"
 #include "geom/bridge/curves/DtkToCDtk_Curve.h"
@@ -15,6 +17,13 @@ using cdtk::kTolerance;
 namespace {
 
 constexpr double kFarOff = 0.01;  // a pcurve from its curve in space
+
+// The image of a conic that is far from its surface may run to and fro round that one.
+bool Swings(const CDtk3d_Surf& surface, const CDtk3d_Curve& curve, const CDtk2d_Curve* image) {
+  constexpr double kMostTurnsOfConic = 2;
+  return image && dynamic_cast<const CDtk3d_Conic*>(&curve) &&
+         CDtk_WindsTooOften(surface, image->ComputeBoundingBox(), kMostTurnsOfConic);
+}
 
 }  // namespace
 
@@ -104,6 +113,7 @@ LoopToWire::PCurve LoopToWire::Project(const CDtk3d_Curve& curve) {
        .keepParametrisation = false,
        .nearSurface = true});
   PCurve pcurve = MapPCurveFromSource(DtkToCDtk_PCurve(image), target.mapping);
+  if (Swings(Surface(), curve, pcurve.get())) return nullptr;
   if (pcurve && pcurve->As<CDtk2d_CNurbs>()) {
     if (auto line = Surface().MakeIsoLinePCurve(*pcurve, kStraightPCurve)) pcurve = std::move(line);
   }
@@ -136,7 +146,8 @@ double LoopToWire::GapToSurface(const CDtk3d_Curve& curve, const CDtk2d_Curve& p
 
 LoopToWire::PCurve LoopToWire::ProjectExactly(const CDtk3d_Curve& curve) const {
   constexpr double kLargestMiss = 0.001;
-  return Surface().ProjectCurve(curve, kLargestMiss, kTolerance);
+  PCurve pcurve = Surface().ProjectCurve(curve, kLargestMiss, kTolerance);
+  return Swings(Surface(), curve, pcurve.get()) ? nullptr : pcurve;
 }
 
 std::shared_ptr<CDtk3d_Curve> LoopToWire::ImageOf(const CDtk2d_Curve& pcurve) const {

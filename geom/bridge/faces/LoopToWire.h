@@ -110,6 +110,7 @@ class LoopToWire {
   Next Reconcile(Use& use);
   void TurnAlongCurve(Use& use) const;
   double UsualMiss(const Use& use) const;
+  bool IsRefutedByNeighbour(const Use& use) const;
   Next CheckDeviation(Use& use);
   bool IsFarOff(const Use& use, double deviation) const;
   bool FitsOtherOffset(double deviation, double tolerance) const;

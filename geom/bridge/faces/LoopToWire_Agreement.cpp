@@ -3,12 +3,14 @@
 #include "cdtk/surfaces/analytic/CDtk3d_Cylinder.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
 #include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
+#include "geom/bridge/faces/DtkToCDtk_Edge.h"
 #include "geom/bridge/faces/LoopToWire.h"
 #include "geom/bridge/surfaces/CDtk_SurfToDtkSurface.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_OffsetSurface.h"
 
 using cdtk::Coordinate;
+using cdtk::Distance;
 using cdtk::kCoarseTolerance;
 using cdtk::kTolerance;
 
@@ -39,8 +41,28 @@ LoopToWire::Next LoopToWire::Reconcile(Use& use) {
   const bool isChecked = Has(kTrustPCurves | kRespaceKnots);
   if (!Has(kKeepLoopGeometry) && (isChecked || m_verifiesSense || LacksSenses(*m_loop.source)))
     TurnAlongCurve(use);
+  if (!isChecked && IsRefutedByNeighbour(use)) return RenewPCurve(use);
   if (!isChecked && !(use.projected && Has(kSplitAtOuterLoops))) return Next::kCompleteGeometry;
   return CheckDeviation(use);
+}
+
+// The given pcurve leads far away from the edge's curve, but that of another face along it.
+bool LoopToWire::IsRefutedByNeighbour(const Use& use) const {
+  constexpr double kFarAway = 1, kAtCurve = 0.01;
+  if (use.projected || !use.sourceEdge || Has(kKeepLoopGeometry | kUVCurveMode)) return false;
+  const CDtk3d_Curve& curve = *use.Curve();
+  const auto middleOf = [](const auto& any) { return any.PointAt((any.Start() + any.End()) / 2); };
+  const double limit = std::max(kFarAway, use.sourceEdge->GetTolerance().value);
+  if (Distance(Surface().PointAt(middleOf(*use.pcurve)), middleOf(curve)) <= limit) return false;
+  if (Deviation(*use.pcurve, curve) <= limit) return false;
+  for (size_t i = 0; i < use.sourceEdge->GetNumCoedges(); ++i) {
+    const Dtk_CoedgePtr other = use.sourceEdge->GetCoedge(i).value;
+    const auto point = other && other != use.source ? MiddleInFace(*other) : std::nullopt;
+    if (point &&
+        Distance(curve.ProjectPoint(*point, std::nullopt, kTolerance).P, *point) <= kAtCurve)
+      return true;
+  }
+  return false;
 }
 
 double LoopToWire::UsualMiss(const Use& use) const {

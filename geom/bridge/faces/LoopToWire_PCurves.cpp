@@ -62,9 +62,10 @@ bool LoopToWire::TakePCurve(Use& use) {
 void LoopToWire::Classify(Use& use) {
   use.isFree = !use.sourceEdge || use.sourceEdge->GetNumCoedges() == 1;
   if (use.isFree) return use.edge->Set(EdgeFlag::kUsedByOneLoop);
+  if (m_loop.hasForeignEdge) return;
   const Dtk_Result<Dtk_CoedgePtr> other = use.source->GetOtherCoedge(0);
   const Dtk_FacePtr face = other && other.value ? other.value->GetFace().value : nullptr;
-  m_loop.hasForeignEdge |= face != m_loop.conversion.source;
+  m_loop.hasForeignEdge = face != m_loop.conversion.source;
 }
 
 bool LoopToWire::WantsNewPCurve(const Use& use) const {

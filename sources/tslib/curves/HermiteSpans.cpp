@@ -7,7 +7,8 @@ using enum IwStatus;
 
 namespace {
 
-constexpr double kShortestSpan = 1e-3;  // of its stretch
+constexpr double kShortSpan = 1e-3;     // of its stretch
+constexpr double kShortestSpan = 1e-5;  // the same; a curve that isn't met by then jumps
 constexpr double kSameJoint = 100;      // times the rounding
 constexpr double kOnCircle = 1e-8;      // of the coordinates
 constexpr double kFlattestArc = 100;    // its radius, in lengths of the curve
@@ -95,11 +96,12 @@ IwResult<IwSampleAt> IwPopSample(IwSampleStack& stack) {
 }
 
 IwResult<IwSpanFit> IwCheckHermiteSpan(const IwCurve& curve, const IwSampleAt& start,
-                                       const IwSampleAt& end, double stretchLength,
+                                       const IwSampleAt& end, const IwStretch& stretch,
                                        double squaredTolerance) {
   const double length = end.t - start.t;
-  if (length < IwZeroBeside(end.t) || length < kShortestSpan * stretchLength) {
-    return {kSuccess, {true}};
+  if (length < IwZeroBeside(end.t)) return {kSuccess, {true}};
+  if (length < kShortSpan * stretch.length) {
+    squaredTolerance = std::max(squaredTolerance, 4 * stretch.jump * stretch.jump);
   }
   const auto cubic = IwHermiteCurve::OverSpan(start.sample, end.sample, length);
   double largest = 0;
@@ -107,7 +109,9 @@ IwResult<IwSpanFit> IwCheckHermiteSpan(const IwCurve& curve, const IwSampleAt& s
     const auto point = curve.EvaluatePoint(start.t + fraction * length);
     if (!point) return {point.status};
     const double squared = (*point - *cubic.EvaluatePoint(fraction)).LengthSquared();
-    if (squared > squaredTolerance) return {kSuccess, {false, largest}};
+    if (squared > squaredTolerance) {
+      return {length < kShortestSpan * stretch.length ? kError : kSuccess, {false, largest}};
+    }
     largest = std::max(largest, squared);
   }
   return {kSuccess, {true, largest}};

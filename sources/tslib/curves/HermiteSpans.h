@@ -26,10 +26,13 @@ struct IwSpanFit {
   bool acceptable = false;
   double squaredDeviation = 0;
 };
-// Holds the span against the curve at its quarter points. One that is shorter than a thousandth of
-// the stretch it belongs to is acceptable unseen.
+struct IwStretch {
+  double length = 0;
+  double jump = 0;  // at its start, which spans shorter than a thousandth of it may bridge
+};
+// Holds the span against the curve at its quarter points. An error where the curve jumps elsewhere.
 IwResult<IwSpanFit> IwCheckHermiteSpan(const IwCurve& curve, const IwSampleAt& start,
-                                       const IwSampleAt& end, double stretchLength,
+                                       const IwSampleAt& end, const IwStretch& stretch,
                                        double squaredTolerance);
 
 // An error, and no change, unless it begins where the spans end.

@@ -35,16 +35,20 @@ struct Approximator {
     auto start = SampleAtBreak(curve, stretch.min, stretch.max);
     const auto end = SampleAtBreak(curve, stretch.max, stretch.min);
     if (!start || !end) return start ? end.status : start.status;
-    // At a slight kink of its basis an offset jumps a little.
-    if (!spans.points.empty()) start.value.sample.point = spans.points.back();
+    IwStretch ahead{stretch.GetLength()};
+    if (!spans.points.empty()) {
+      // At a slight kink of its basis an offset jumps a little.
+      ahead.jump = start->sample.point.DistanceTo(spans.points.back());
+      start.value.sample.point = spans.points.back();
+    }
     IwPushSample(*end, waiting);
-    return AddSpansFrom(*start, stretch.GetLength());
+    return AddSpansFrom(*start, ahead);
   }
 
   // Halves the way to the next waiting sample until one span covers it.
-  IwStatus AddSpansFrom(IwSampleAt start, double stretchLength) {
+  IwStatus AddSpansFrom(IwSampleAt start, const IwStretch& stretch) {
     while (const auto end = IwPeekSample(waiting)) {
-      const auto fit = IwCheckHermiteSpan(curve, start, *end, stretchLength, squaredTolerance);
+      const auto fit = IwCheckHermiteSpan(curve, start, *end, stretch, squaredTolerance);
       if (!fit) return fit.status;
       if (!fit->acceptable) {
         const double t = (start.t + end->t) / 2;

@@ -40,7 +40,9 @@ class Turn {
 Dtk_TurnedSurface::Dtk_TurnedSurface(const Dtk_TurnedSurface& other)
     : Dtk_Surface(other), m_frame(other.m_frame), m_profile(Dtk_CloneCurve(other.m_profile)) {}
 
-void Dtk_TurnedSurface::UnshareGeometry() { m_profile = Dtk_CloneCurve(m_profile); }
+void Dtk_TurnedSurface::UnshareGeometry() {
+  if (m_profile && m_profile->ReferenceCount() > 1) m_profile = Dtk_CloneCurve(m_profile);
+}
 
 double Dtk_TurnedSurface::GetEndPointRadius() const {
   return m_frame.DistanceFromAxis(m_profile->GetEndPoint());

@@ -119,7 +119,7 @@ class Dtk_Body : public Dtk_Entity {
   Dtk_tab<Dtk_TopologicalEntityPtr> m_entities{nullptr};  // by id; entry 0 stays null
   Dtk_tab<Dtk_TypeId> m_types{Dtk_TypeId{}};              // of each entity
   std::unordered_map<int, size_t> m_countByType;
-  Dtk_tab<Dtk_ID> m_lumps, m_openShells;
+  Dtk_IdList m_lumps, m_openShells;
   Dtk_tab<Dtk_StreamPtr> m_streams;
   Dtk_Tolerance m_tolerance;
   int m_topologyStatus = dtkErrorUnspecified;
@@ -162,7 +162,7 @@ Dtk_Result<Dtk_SmartPtr<T>> Dtk_TopologicalEntity::FindOr(int missing, Dtk_ID id
 }
 
 template <class T>
-Dtk_Result<Dtk_SmartPtr<T>> Dtk_TopologicalEntity::FindAt(size_t index, const Dtk_tab<Dtk_ID>& ids,
+Dtk_Result<Dtk_SmartPtr<T>> Dtk_TopologicalEntity::FindAt(size_t index, const Dtk_IdList& ids,
                                                           int outOfRange, int missing) const {
   const Dtk_Result<Dtk_ID> id = IdAt(index, ids, outOfRange);
   if (!id) return {id.status};

@@ -16,6 +16,7 @@ class Dtk_Coedge : public Dtk_TopologicalEntity {
   int SetEdge(const Dtk_EdgePtr& edge);
   int SetEdge(Dtk_ID edge);
   Dtk_LoopPtr GetLoop() const;
+  Dtk_ID GetLoopId() const { return m_loop; }
   int SetLoop(const Dtk_LoopPtr& loop);
   void SetLoop(Dtk_ID loop) { m_loop = loop; }
   Dtk_Result<Dtk_FacePtr> GetFace() const;

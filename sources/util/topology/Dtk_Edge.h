@@ -48,7 +48,7 @@ class Dtk_Edge : public Dtk_TopologicalEntity {
   int SetVertex(Dtk_ID& end, const Dtk_VertexPtr& vertex);  // m_start or m_end
 
   Dtk_CurvePtr m_curve;
-  Dtk_tab<Dtk_ID> m_coedges;
+  Dtk_IdList m_coedges;
   Dtk_ID m_start = kNoEntity, m_end = kNoEntity;
   Dtk_Tolerance m_tolerance;
 };

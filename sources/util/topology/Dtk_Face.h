@@ -64,7 +64,7 @@ class Dtk_Face : public Dtk_TopologicalEntity {
 
   Dtk_SurfacePtr m_surface;
   Dtk_Domain m_domain;
-  Dtk_tab<Dtk_ID> m_loops, m_shells;
+  Dtk_IdList m_loops, m_shells;
   int m_status = dtkErrTopoUnknown;
   uint8_t m_outerLoops = 0;
 };

@@ -31,6 +31,7 @@ class Dtk_Loop : public Dtk_TopologicalEntity {
   Dtk_Result<Dtk_FacePtr> GetFace() const;
   int SetFace(const Dtk_FacePtr& face);
   void SetFace(Dtk_ID face) { m_face = face; }
+  Dtk_ID GetFaceId() const { return m_face; }
 
   bool IsVertexLoop() const { return m_isVertexLoop == Dtk_Mark::kYes; }
   Dtk_VertexPtr GetVertex() const;
@@ -68,7 +69,7 @@ class Dtk_Loop : public Dtk_TopologicalEntity {
   Dtk_Loop() = default;
   Dtk_TopologicalEntityPtr Copy() const override { return new Dtk_Loop(*this); }
 
-  Dtk_tab<Dtk_ID> m_coedges;
+  Dtk_IdList m_coedges;
   Dtk_BitTab m_orientations;  // of m_coedges
   Dtk_ID m_face = kNoEntity, m_vertex = kNoEntity;
   int m_status = dtkErrTopoUnknown;

@@ -31,6 +31,6 @@ class Dtk_Lump : public Dtk_TopologicalEntity {
   Dtk_Lump() = default;
   Dtk_TopologicalEntityPtr Copy() const override { return new Dtk_Lump(*this); }
 
-  Dtk_tab<Dtk_ID> m_volumes;
+  Dtk_IdList m_volumes;
   int m_status = dtkErrorUnspecified;
 };

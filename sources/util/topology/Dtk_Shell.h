@@ -66,7 +66,7 @@ class Dtk_Shell : public Dtk_TopologicalEntity {
   Dtk_Shell() = default;
   Dtk_TopologicalEntityPtr Copy() const override { return new Dtk_Shell(*this); }
 
-  Dtk_tab<Dtk_ID> m_faces, m_wires;
+  Dtk_IdList m_faces, m_wires;
   Dtk_BitTab m_orientations;  // of m_faces
   Dtk_ID m_volume = kNoEntity;
   int m_status = dtkErrTopoUnknown;

@@ -31,26 +31,26 @@ bool Dtk_TopologicalEntity::SharesBodyWith(const Dtk_TopologicalEntity* other) c
   return m_body && m_body->Holds(other);
 }
 
-Dtk_Result<Dtk_ID> Dtk_TopologicalEntity::IdAt(size_t index, const Dtk_tab<Dtk_ID>& ids,
+Dtk_Result<Dtk_ID> Dtk_TopologicalEntity::IdAt(size_t index, const Dtk_IdList& ids,
                                                int outOfRange) {
   if (index >= ids.Count()) return {outOfRange};
   return {dtkNoError, ids[index]};
 }
 
-std::optional<size_t> Dtk_TopologicalEntity::IndexOf(Dtk_ID id, const Dtk_tab<Dtk_ID>& ids) {
+std::optional<size_t> Dtk_TopologicalEntity::IndexOf(Dtk_ID id, const Dtk_IdList& ids) {
   const auto found = std::find(ids.begin(), ids.end(), id);
   if (found == ids.end()) return std::nullopt;
   return static_cast<size_t>(found - ids.begin());
 }
 
-void Dtk_TopologicalEntity::RemoveId(Dtk_ID id, Dtk_tab<Dtk_ID>& ids) {
+void Dtk_TopologicalEntity::RemoveId(Dtk_ID id, Dtk_IdList& ids) {
   if (const std::optional<size_t> index = IndexOf(id, ids)) {
     ids[*index] = ids[ids.Count() - 1];
     ids.PopBack();
   }
 }
 
-size_t Dtk_TopologicalEntity::SizeOf(size_t ownClass, const Dtk_tab<Dtk_ID>& ids,
+size_t Dtk_TopologicalEntity::SizeOf(size_t ownClass, const Dtk_IdList& ids,
                                      const Dtk_Entity* geometry) const {
   return Dtk_Entity::GetSize() + ownClass - sizeof(Dtk_Entity) + ids.Count() * sizeof(Dtk_ID) +
          (geometry ? geometry->GetSize() : 0);

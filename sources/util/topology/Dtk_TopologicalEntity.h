@@ -7,6 +7,7 @@
 #include "sources/util/BaseTypes/Dtk_Status.h"
 #include "sources/util/BaseTypes/Dtk_tab.h"
 #include "sources/util/entities/Dtk_Entity.h"
+#include "sources/util/topology/Dtk_IdList.h"
 
 // How an element is used: against its own direction, or in it.
 enum class Dtk_Orientation : uint8_t { kReversed = 0, kForward = 1, kUnset = 255 };
@@ -31,10 +32,6 @@ struct Dtk_Tolerance {
   Dtk_Result<double> Get() const { return {isSet ? dtkNoError : dtkWarningDefaultValue, value}; }
   void Set(double tolerance) { *this = {tolerance, true}; }
 };
-
-// The id of an entity in its body: an index into the body's table. Entities name each other by it.
-using Dtk_ID = uint32_t;
-inline constexpr Dtk_ID kNoEntity = 0;
 
 struct Dtk_OrientedId {
   Dtk_ID id = 0;
@@ -85,17 +82,16 @@ class Dtk_TopologicalEntity : public Dtk_Entity {
   template <class T>
   Dtk_Result<Dtk_SmartPtr<T>> FindOr(int missing, Dtk_ID id) const;
   template <class T>
-  Dtk_Result<Dtk_SmartPtr<T>> FindAt(size_t index, const Dtk_tab<Dtk_ID>& ids,
+  Dtk_Result<Dtk_SmartPtr<T>> FindAt(size_t index, const Dtk_IdList& ids,
                                      int outOfRange = dtkErrorOutOfRange,
                                      int missing = dtkErrorUnspecified) const;
 
-  static Dtk_Result<Dtk_ID> IdAt(size_t index, const Dtk_tab<Dtk_ID>& ids,
+  static Dtk_Result<Dtk_ID> IdAt(size_t index, const Dtk_IdList& ids,
                                  int outOfRange = dtkErrorOutOfRange);
-  static std::optional<size_t> IndexOf(Dtk_ID id, const Dtk_tab<Dtk_ID>& ids);
-  static void RemoveId(Dtk_ID id, Dtk_tab<Dtk_ID>& ids);  // the last one moves into its place
+  static std::optional<size_t> IndexOf(Dtk_ID id, const Dtk_IdList& ids);
+  static void RemoveId(Dtk_ID id, Dtk_IdList& ids);  // the last one moves into its place
 
-  size_t SizeOf(size_t ownClass, const Dtk_tab<Dtk_ID>& ids,
-                const Dtk_Entity* geometry = nullptr) const;
+  size_t SizeOf(size_t ownClass, const Dtk_IdList& ids, const Dtk_Entity* geometry = nullptr) const;
   void SerializeId(Dtk_SerialFile& file);  // the entity's own record, then the id
 
  private:

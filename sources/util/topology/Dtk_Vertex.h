@@ -33,6 +33,6 @@ class Dtk_Vertex : public Dtk_TopologicalEntity {
   Dtk_TopologicalEntityPtr Copy() const override;
 
   Dtk_PointPtr m_point;
-  Dtk_tab<Dtk_ID> m_edges;
+  Dtk_IdList m_edges;
   Dtk_Tolerance m_tolerance;
 };

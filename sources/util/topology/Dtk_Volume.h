@@ -38,7 +38,7 @@ class Dtk_Volume : public Dtk_TopologicalEntity {
 
   int AddShellAs(const Dtk_ShellPtr& shell, Dtk_Mark outer, Dtk_Mark closed);
 
-  Dtk_tab<Dtk_ID> m_shells;
+  Dtk_IdList m_shells;
   Dtk_ID m_lump = kNoEntity;
   int m_status = dtkErrorUnspecified;
 };

@@ -86,7 +86,7 @@ Dtk_Result<Dtk_Box> Dtk_Face::GetBoundingBox() const {
 
 Dtk_Box Dtk_Shell::GetBoundingBox() const {
   Dtk_Box box;
-  for (const Dtk_tab<Dtk_ID>* faces : {&m_faces, &m_wires})
+  for (const Dtk_IdList* faces : {&m_faces, &m_wires})
     for (const Dtk_ID id : *faces)
       if (const Dtk_FacePtr face = Find<Dtk_Face>(id)) box.Merge(face->GetBoundingBox().value);
   return box;

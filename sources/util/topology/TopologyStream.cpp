@@ -24,13 +24,13 @@ void TransferMark(Dtk_SerialFile& file, Mark& mark) {
 }
 
 // The ids of a list stand behind its count, or behind the counts of two lists.
-void TransferCount(Dtk_SerialFile& file, Dtk_tab<Dtk_ID>& ids) {
+void TransferCount(Dtk_SerialFile& file, Dtk_IdList& ids) {
   size_t count = ids.Count();
   file.TransferCount(count, sizeof(Dtk_ID));
   ids.Resize(count);
 }
 
-void TransferIds(Dtk_SerialFile& file, Dtk_tab<Dtk_ID>& ids) {
+void TransferIds(Dtk_SerialFile& file, Dtk_IdList& ids) {
   file.TransferBytes(ids.data(), ids.Count() * sizeof(Dtk_ID));
 }
 

@@ -152,6 +152,21 @@ TEST(PlaneCurves, OneCarrierMayHaveOtherEndsAndLieAPeriodAway) {
 
 // Conics
 
+TEST(Conic, FindsItsOwnPointsPeriodsAway) {
+  for (const auto& row : ConicRowsInPlane()) {
+    SCOPED_TRACE(row.name);
+    const auto curve = row.curve->Clone();
+    curve->SetPeriods({300, 0});
+    for (const double share : {0.1, 0.4, 0.6, 0.9}) {
+      const double t = std::lerp(curve->Start(), curve->End(), share);
+      for (const double turns : {-2, -1, 1}) {
+        const Dtk_2dpnt away = curve->PointAt(t) + Dtk_2ddir(turns * 300, 0);
+        EXPECT_NEAR(curve->ParamOfPoint(away), t, 1e-6);
+      }
+    }
+  }
+}
+
 TEST(Circle, ArcsRunAboutTheirNormals) {
   using Ends = CDtk3d_Circle::Arc;
   const CDtk3d_Circle quarter(Ends{{}, kX, kY, kZ}), rest(Ends{{}, kX, kY, -kZ});
@@ -333,6 +348,13 @@ TEST(Join, CurvesOfOneKindNeedNotLieOnOneCarrier) {
   ExpectJoinPassesBoth(Over(CDtk2d_Parabola(1, {}), -3, 0), Over(CDtk2d_Parabola(4, {}), 0, 3));
 }
 
+// On a face a metre wide, whose parameters run from 0 to 1, the bend is 3 mm high.
+TEST(Join, ASlightBendStaysInASmallPlane) {
+  const Dtk_2dpnt bend{0.5, 0.003};
+  const auto joined = CDtk2d_Line::Through({0, 0}, bend)->Join(*CDtk2d_Line::Through(bend, {1, 0}));
+  EXPECT_LT(Distance(joined->ProjectPoint(bend, std::nullopt).P, bend), 1e-7);
+}
+
 TEST(Join, ALineLeadsIntoAPolygonFromItsOwnPeriod) {
   const auto line = CDtk2d_Line::Through({0, 1}, {1, 1});
   line->SetPeriods(kPeriodInU);
@@ -345,6 +367,26 @@ TEST(Join, ALineLeadsIntoAPolygonFromItsOwnPeriod) {
     EXPECT_EQ(joined->StartPoint(), line->StartPoint());
     EXPECT_EQ(joined->EndPoint(), (Dtk_2dpnt{3, 1.05}));
     EXPECT_EQ(joined->Periods(), kPeriodInU);
+  }
+}
+
+TEST(Join, CurvesBesideTheirCarriersKeepTheCornerBetweenThem) {
+  CDtk2d_Parabola first(20, {}), next(15, {}, {0, -1}, {1, 0});
+  for (const double nextOffset : {5.0, 2.0}) {
+    first.SetRange(-50, 20);
+    first.SetOffset(5);
+    next.SetRange(-10, 60);
+    next.SetOffset(nextOffset);
+    next.Move(next.StartPoint(), first.EndPoint());
+    const auto joined = first.Join(next);
+    ASSERT_TRUE(joined);
+    for (const CDtk2d_Curve* part : {&first, &next}) {
+      for (const double share : {0.0, 0.3, 0.6, 0.9, 1.0}) {
+        const Dtk_2dpnt point = part->PointAt(std::lerp(part->Start(), part->End(), share));
+        const double t = std::clamp(joined->ParamOfPoint(point), joined->Start(), joined->End());
+        EXPECT_LT(Distance(joined->PointAt(t), point), 0.01);
+      }
+    }
   }
 }
 

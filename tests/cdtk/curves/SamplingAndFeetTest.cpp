@@ -151,15 +151,26 @@ TEST(Feet, AreNeverFartherThanTheBestOfManySamples) {
 // Small curves that cross themselves: another branch is always near.
 TEST(Feet, OfPointsOnTheCurveAreThesePoints) {
   RandomCurves random;
+  int missedBeside = 0;  // with an offset a few of them are
   for (int i = 0; i < 60; ++i) {
     const auto curve = random.Cubic(4 + i % 9, i % 2, 0);
     curve->Scale({}, 0.01);
-    const auto flat = curve->Make2d();
-    for (const Dtk_pnt& point : PointsAlong(*curve, 17)) {
-      EXPECT_AT(curve->PointAt(curve->ParamOfPoint(point)), point);
-      EXPECT_AT(flat->PointAt(flat->ParamOfPoint(InPlane(point))), InPlane(point));
+    for (const double offset : {0.0, 0.001}) {
+      curve->SetOffset(offset, kZ);
+      const auto flat = curve->Make2d();
+      for (const Dtk_pnt& point : PointsAlong(*curve, 17)) {
+        const double inSpace = Distance(curve->PointAt(curve->ParamOfPoint(point)), point);
+        const double inPlane =
+            Distance(flat->PointAt(flat->ParamOfPoint(InPlane(point))), InPlane(point));
+        if (offset != 0) {
+          missedBeside += std::max(inSpace, inPlane) > 1e-6;
+        } else {
+          EXPECT_LT(std::max(inSpace, inPlane), 1e-6);
+        }
+      }
     }
   }
+  EXPECT_LT(missedBeside, 15);
 }
 
 TEST(Feet, FollowTheStartValueTheCurveAndThePeriods) {

@@ -101,18 +101,22 @@ TEST(Polygon, BlendsParabolas) {
   EXPECT_EQ(arch->PointAt(1.5), (Dtk_2dpnt{1.5, 0.5}));
 }
 
-TEST(Polygon, ACutReplacesTheNearerNodes) {
+TEST(Polygon, ACutReplacesTheNearerNodesUnlessItWouldMissThem) {
   const auto whole = CDtk2d_Polygon::Make(kZigzag);
-  const auto cut = [&](double t1, double t2) {
-    CDtk2d_Polygon part = *whole;
+  const auto straight =
+      CDtk2d_Polygon::Make(Points{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}});
+  const auto cut = [](const CDtk2d_Polygon& polygon, double t1, double t2) {
+    CDtk2d_Polygon part = polygon;
     part.SetRange(t1, t2);
     EXPECT_FALSE(part.IsClosed());
     return ParamsOf(part);
   };
-  EXPECT_EQ(cut(3, 1), (std::vector<double>{0, 1, 2}));
-  EXPECT_EQ(cut(1.75, 3.25), (std::vector<double>{0, 1.5}));
-  EXPECT_EQ(cut(1.5, 3.75), (std::vector<double>{0, 0.5, 1.5, 2.25}));
-  EXPECT_EQ(cut(7, 9), ParamsOf(*whole));
+  EXPECT_EQ(cut(*whole, 3, 1), (std::vector<double>{0, 1, 2}));
+  EXPECT_EQ(cut(*straight, 1.75, 3.25), (std::vector<double>{0, 1.5}));
+  EXPECT_EQ(cut(*whole, 1.75, 3.25), (std::vector<double>{0, 0.25, 1.25, 1.5}));
+  EXPECT_EQ(cut(*whole, 1.5, 3.75), (std::vector<double>{0, 0.5, 1.5, 2.25}));
+  EXPECT_EQ(cut(*whole, 0.25, 0.75), (std::vector<double>{0, 0.25, 0.5}));
+  EXPECT_EQ(cut(*whole, 7, 9), ParamsOf(*whole));
 
   whole->SetLimits({7, 3}, {8, 4});  // both beyond the end
   EXPECT_FALSE(whole->IsClosed());

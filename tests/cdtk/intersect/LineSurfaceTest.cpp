@@ -21,8 +21,8 @@ const Dtk_dir kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 const CDtk3d_Axis3 kWorld({}, kX, kY);
 
 // z = x^2 over [-2, 2] x [-2, 2].
-Surface Trough() {
-  CDtk3d_NetData net{{{{3, 3, {0, 0, 0, 1, 1, 1}}, {2, 2, {0, 0, 1, 1}}}}};
+Surface Trough(double end = 1) {
+  CDtk3d_NetData net{{{{3, 3, {0, 0, 0, end, end, end}}, {2, 2, {0, 0, end, end}}}}};
   for (const double y : {-2, 2})
     net.poles.insert(net.poles.end(), {{-2, y, 4}, {0, y, -4}, {2, y, 4}});
   return CDtk3d_SNurbs::Make(net);
@@ -79,6 +79,7 @@ TEST(LineSurface, CrossesTouchesAndMissesEachKind) {
       {"through its hole", torus, {{}, kZ}, kMisses},
       {"apple", apple, {{0, 0, 3}, kY}, kCrosses, {-7, 7}},
       {"trough", Trough(), {{0, 0.3, 1}, kX}, kCrosses, {-1, 1}},
+      {"slow trough", Trough(1e8), {{0, 0.3, 1}, kX}, kCrosses, {-1, 1}},
       {"below the trough", Trough(), {{0, 0.3, -0.1}, kX}, kMisses},
   };
   for (const auto& c : cases) {

@@ -134,9 +134,12 @@ TEST(PlaneIntersection, OverlapsEndsAndTouches) {
 
 TEST(PlaneIntersection, CurvesMeetAcrossPeriods) {
   const Points upright{{1.2, -2}, {1.2, 0.1}, {1.2, 2}};
-  const Curve crossers[] = {Segment(upright[0], upright[2]), CDtk2d_Polygon::Make(upright),
-                            CDtk2d_CNurbs::FromPoles(3, upright), Whole(CDtk2d_Circle(1, {2, 0}))};
-  const Curve rings[] = {Whole(CDtk2d_Circle(1, {1, 0})), Whole(CDtk2d_Ellipse(0.8, 1, {1, 0}))};
+  const Curve crossers[] = {
+      Segment(upright[0], upright[2]),          CDtk2d_Polygon::Make(upright),
+      CDtk2d_CNurbs::FromPoles(3, upright),     Whole(CDtk2d_Circle(1, {2, 0})),
+      Arc(CDtk2d_Parabola(0.5, {1, 0}), -2, 2), Arc(CDtk2d_Hyperbola(1, 0.5, {0.5, 0}), -1.5, 1.5)};
+  const Curve rings[] = {Whole(CDtk2d_Circle(1, {1, 0})), Whole(CDtk2d_Ellipse(0.8, 1, {1, 0})),
+                         Arc(CDtk2d_Parabola(0.5, {2, 0}, {-1, 0}, {0, -1}), -1.9, 1.9)};
   for (const Curve& crosser : crossers) {
     crosser->Translate({2 * kTwoPi, 0});
     crosser->SetPeriods({kTwoPi, 0});

@@ -163,6 +163,24 @@ TEST(SpaceIntersection, CurvesThatNearlyLieInOnePlaneMeetWithinTheTolerance) {
   EXPECT_EQ(Common(rising, large, 0.01).Count(), 0);
 }
 
+// Numbers with six decimals part curves that meet.
+TEST(SpaceIntersection, ConicsInDifferentPlanesMeetWithinTheTolerance) {
+  const CDtk3d_Circle circle(10, {}, kX, kY);
+  CDtk3d_Ellipse ellipse(3, 5, {15, 0, 0}, kX, kZ);
+  CDtk3d_Parabola parabola(2, {10, 0, 0}, kX, kZ);
+  parabola.SetRange(0, 5);  // with an end at the circle
+  for (const CDtk3d_Curve* other : std::initializer_list<CDtk3d_Curve*>{&ellipse, &parabola}) {
+    for (const Dtk_dir& aside : {kX, kZ}) {
+      const auto moved = other->Clone();
+      moved->Translate(1e-6 * aside);
+      EXPECT_EQ(Common(circle, *moved, 1e-5).Count(), 1);
+      EXPECT_EQ(Common(*moved, circle, 1e-5).Count(), 1);
+      moved->Translate(1e-3 * kX);
+      EXPECT_EQ(Common(circle, *moved, 1e-5).Count(), 0);
+    }
+  }
+}
+
 TEST(SpaceIntersection, LimitsCountUnlessTheCarriersAreAskedFor) {
   CDtk3d_Circle arc(1, {}, kX, kY);
   arc.SetRange(0, kPi / 2);

@@ -176,6 +176,15 @@ TEST(GapFilling, FollowsPolesAndSeams) {
   }
 }
 
+// A piece that winds along a cylinder for thousands of turns was never there.
+TEST(GapFilling, LeavesWhatWindsOpen) {
+  const auto tube = std::make_shared<CDtk3d_Cylinder>(5, SolidBuilder::Level(0), 20);
+  LooseLines loop({{{{0, 0}, {10, 0}}}, {{{1e6, 20}, {1e6 + 10, 20}}}}, false, tube);
+  loop.wire->Set(WireFlag::kOpen);
+  EXPECT_EQ(CloseAlongBoundary(*loop.wire, &loop.body.solid, JumpsInSpace::kFill, 1e-3, 1e-3), 0);
+  EXPECT_TRUE(loop.wire->Has(WireFlag::kOpen));
+}
+
 // The vertex lies 0.01 off the end of its edge. Only a gap that is shorter than that may close by
 // moving a vertex across it.
 TEST(GapFilling, MovesNoVertexAcrossALongGap) {

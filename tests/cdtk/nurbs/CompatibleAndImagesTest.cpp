@@ -79,6 +79,8 @@ TEST(Images, OnAPlaneAreThoseOfThePoints) {
     }
   }
   EXPECT_FALSE(Wave<CDtk3d_CNurbs>().ProjectAlong(plane, kX));
+  const auto coil = CurveOf<CDtk3d_CNurbs>(4, {{0, 0, 0}, {9, 9, 1}, {9, -9, 2}, {0, 0, 3}});
+  EXPECT_TRUE(coil.ProjectAlong(plane, kZ)->IsClosed());
 }
 
 // A wall that leans by the angle moves each point sideways by the height times its tangent.

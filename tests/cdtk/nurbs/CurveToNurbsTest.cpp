@@ -81,7 +81,8 @@ TEST(CurveToNurbs, AnEllipticArcRunsBetweenItsPoints) {
   const auto onEllipse = [](double degrees) {
     return kCentre + (50 * std::cos(degrees * kDegree) * kX + 2 * std::sin(degrees * kDegree) * kY);
   };
-  for (const auto& [from, to] : {std::pair(350, 380), {100, 260}, {80, 400}, {40, 400}}) {
+  for (const auto& [from, to] :
+       {std::pair(350.0, 380.0), {100, 260}, {80, 400}, {40, 400}, {40, 400 - 3e-6}}) {
     CDtk3d_CNurbs curve;
     ASSERT_TRUE(curve.SetFromEllipse({kCentre, onEllipse(from), onEllipse(to), kZ, kX, 50, 2}));
     double reached = from - 1e-9;

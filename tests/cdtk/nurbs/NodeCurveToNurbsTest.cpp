@@ -9,7 +9,7 @@ namespace {
 constexpr double kDegree = cdtk::kPi / 180;
 
 TEST(PolygonToNurbs, ItsPointsArePolesOnlyWhereTheCurveStillPassesThem) {
-  const std::vector<Dtk_2dpnt> flat{{0, 0}, {1, 0.01}, {2, 0.01}, {3, 0}};
+  const std::vector<Dtk_2dpnt> flat{{0, 0}, {1, 0.001}, {2, 0.001}, {3, 0}};
   ExpectNumbers(CDtk2d_CNurbs::FromCurve(*CDtk2d_Polygon::Make(flat))->GetKnots(),
                 {0, 0, 0, 2, 4, 4, 4});
 
@@ -20,6 +20,8 @@ TEST(PolygonToNurbs, ItsPointsArePolesOnlyWhereTheCurveStillPassesThem) {
   const std::vector<Dtk_2dpnt> bent{{0, 0}, {1, 1}, {2, 0}, {5, -1}, {6, 2}};
   const auto polygon = CDtk2d_Polygon::Make(bent);
   polygon->SetOffset(0.05);
+  ExpectSameCurve(*CDtk2d_CNurbs::FromCurve(*polygon), *polygon);
+  polygon->Scale({}, 0.01);
   ExpectSameCurve(*CDtk2d_CNurbs::FromCurve(*polygon), *polygon);
 }
 

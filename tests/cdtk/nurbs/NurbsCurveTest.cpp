@@ -288,6 +288,12 @@ TEST(NurbsPcurve, JudgesItsKnots) {
               bad);
   }
   EXPECT_TRUE(CurveOf<CDtk2d_CNurbs>(3, kWave, {0, 0, 0, 1, 1, 1, 2, 2, 2}).HasBadKnots());
+
+  const auto crowded =
+      CurveOf<CDtk2d_CNurbs>(4, kWave, {0, 0, 0, 0, 1e-6, 1.5e-6, 3e-6, 3e-6, 3e-6, 3e-6});
+  CDtk2d_CNurbs judged = crowded;
+  EXPECT_TRUE(judged.HasBadKnots());
+  EXPECT_EQ(judged.PointAt(1.2e-6), crowded.PointAt(1.2e-6));
 }
 
 TEST(NurbsPcurve, ALongOneIsRaisedOnlyFromAPolylineToOrder3) {

@@ -15,8 +15,16 @@ TYPED_TEST(NurbsCut, LeavesThePolesOfThePartOnly) {
   TypeParam curve = Wave<TypeParam>();
   curve.SetRange(2.5, 1.5);
   ExpectNumbers(curve.GetKnots(), {1.5, 1.5, 1.5, 1.5, 2, 2.5, 2.5, 2.5, 2.5});
-  curve.SetRange(2 - 3e-6, 2.5);  // takes the knot along
+  curve.SetRange(2 - 3e-7, 2.5);  // takes the knot along
   EXPECT_EQ(curve.PoleCount(), 4);
+}
+
+TYPED_TEST(NurbsCut, BesideAKnotBendsNoLongCurve) {
+  TypeParam source = Wave<TypeParam>();
+  source.Scale({}, 1000);
+  TypeParam part = source;
+  part.SetRange(2 - 5e-6, 3);
+  EXPECT_LT(DeviationFrom(part, source), 1e-5);
 }
 
 TYPED_TEST(NurbsCut, ByParametersOrPointsKeepsThePointsBetween) {
@@ -143,6 +151,13 @@ TYPED_TEST(NurbsCut, AJoinKeepsCornersAndSmoothsKinks) {
   const auto withSpeck = CurveOf<TypeParam>(2, {{-1e-5, 0, 0}, {0, 0, 0}}).Join(first);
   EXPECT_EQ(withSpeck->template As<TypeParam>()->PoleCount(), 3);
   EXPECT_SAME_POINT(withSpeck->StartPoint(), At<TypeParam>(-1e-5, 0));
+}
+
+TEST(NurbsPcurveCut, AJoinKeepsSmallCorners) {
+  const auto first = CDtk2d_CNurbs::FromPoles(3, {{0, 0}, {0.005, 0}, {0.01, 0}});
+  const auto joined =
+      first->Join(*CDtk2d_CNurbs::FromPoles(3, {{0.01, 0}, {0.01, 0.005}, {0.01, 0.01}}));
+  EXPECT_EQ(joined->PointAt(0.5), (Dtk_2dpnt{0.01, 0}));
 }
 
 TEST(NurbsPcurveCut, TakesPointsAndCurvesFromAnotherPeriod) {

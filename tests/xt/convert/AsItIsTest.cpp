@@ -79,7 +79,7 @@ TEST_F(AsItIs, AnUnseparatedShellStaysOneAndTestColoursFollowItsOrder) {
   std::vector<std::array<int, 3>> colours;
   for (const DtkXtNode* node : context.model.Nodes()) {
     if (node->type != kXmtFace) continue;
-    const Dtk_RGB& colour = node->attributes->colour;
+    const Dtk_RGB& colour = node->GetExtras().attributes->colour;
     colours.push_back({colour.red, colour.green, colour.blue});
   }
   using Rgb = std::array<int, 3>;

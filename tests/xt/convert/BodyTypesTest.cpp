@@ -82,6 +82,7 @@ constexpr char kClosedSheet[] = "_dtk_sheet_but_no_free_edge";
 // clang-format off
 const Case kCases[] = {
   {"two voids", [](auto& b) { return b.Solid(Cube(b), {Void(b), Void(b, 5)}); }, {{kSolid}, 4, 984}},
+  {"a void marked as outer", [](auto& b) { const Dtk_BodyPtr body = b.Solid(Cube(b), {Void(b)}); body->GetShells()[1]->SetOpen(Dtk_Mark::kYes); return body; }, {{kSolid}, 3, 992}},
   {"two volumes", [](auto& b) { return b.Solid(Cube(b)), b.Solid(Cube(b, 20)); }, {{kSolid, kSolid}, 4, 2000}},
   {"an open volume", [](auto& b) { return b.Solid(Open(Cube(b)), {Open(Void(b))}); }, {{kSheet, kSheet}, 2, 0}},
   {"an open shell that closes", [](auto& b) { return b.Sheet(Cube(b)); }, {{kSolid}, 2, 1000}},
@@ -285,7 +286,8 @@ TEST_F(BodyTypes, AFaceInheritsTheNearestColourAboveIt) {
     ConvertBodyToNodes(context, body, true);
     std::vector<std::pair<int, int>> found;
     for (const DtkXtNode* face : NodesOfType(context, kXmtFace))
-      found.emplace_back(face->attributes->colour.red, face->attributes->translucency);
+      found.emplace_back(face->GetExtras().attributes->colour.red,
+                         face->GetExtras().attributes->translucency);
     EXPECT_THAT(found, ElementsAre(std::pair(10, 155), std::pair(20, -1), std::pair(30, -1)));
   }
 }

@@ -381,6 +381,27 @@ TEST_F(Loops, ASolidWhoseFacesLookToBothSidesIsReported) {
   EXPECT_TRUE(solid.Reports(XtReport::kInvalidTopology));
 }
 
+// An edge without a curve that isn't small enough for a pole would leave a closed shell with a rim.
+TEST_F(Loops, APoleThatIsNoneIsReported) {
+  for (const double length : {0.0, 5.0}) {
+    BodyBuilder builder;
+    const auto faces = builder.Block({}, {10, 10, 10});
+    const Dtk_VertexPtr corner = CoedgesOf(faces[2])[0].Tail();
+    const Dtk_EdgePtr pole = Dtk_Edge::Create(corner->GetBody());
+    pole->SetStartVertex(corner);
+    pole->SetEndVertex(corner);
+    const Dtk_CoedgePtr coedge = Dtk_Coedge::Create(corner->GetBody());
+    coedge->SetEdge(pole);
+    const Dtk_CurvePtr& before = CoedgesOf(faces[2])[0].coedge->GetUVCurve();
+    const Dtk_pnt start = before->StartPoint();
+    coedge->SetUVCurve(Dtk_Line::Create(start, start + (length + 1e-6) * kX));
+    LoopsOf(*faces[2].face)[0]->AddCoedge(coedge, Dtk_Orientation::kForward);
+    const Converted solid = Try(Unrepaired(builder.Solid(faces)));
+    EXPECT_EQ(solid.status, length == 0 ? 0 : kIncomplete);
+    EXPECT_EQ(solid.Reports(XtReport::kInvalidTopology), length > 0);
+  }
+}
+
 TEST_F(Loops, ACurveInParametersThatLeadsAwayFromItsEdgeIsReported) {
   for (const double shift : {0.0, 5.0}) {
     BodyBuilder builder({.edgeTolerance = 0.001});
@@ -391,6 +412,15 @@ TEST_F(Loops, ACurveInParametersThatLeadsAwayFromItsEdgeIsReported) {
     EXPECT_EQ(sheet.status, shift == 0 ? 0 : kIncomplete);
     EXPECT_EQ(sheet.Reports(XtReport::kEdgeCurveUndefined), shift == 0 ? 0 : 1);
   }
+}
+
+// The edge's curve and its other face agree.
+TEST_F(Loops, ACurveInParametersThatStraysAloneIsMadeAnew) {
+  BodyBuilder builder;
+  const auto faces = builder.Block({}, {10, 10, 10});
+  const Dtk_CurvePtr& stray = CoedgesOf(faces[2])[1].coedge->GetUVCurve();
+  stray->Transform(Dtk_transfo(kX, {0, 1, 0}, kZ, {5, 3, 0}));
+  EXPECT_THAT(Convert(builder.Solid(faces)).Each(&BodyReport::volume), AreNear({1000}));
 }
 
 TEST_F(Loops, ACapWhoseRimIsLostIsNoBall) {

@@ -5,6 +5,7 @@
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
+#include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/surfaces/Dtk_SphericalSurface.h"
 #include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Shell.h"
@@ -157,12 +158,17 @@ TEST_F(TransmitFiles, WhatFailsLeavesTheOldFile) {
     unsound->GetEntities<Dtk_Vertex>()[0]->SetTolerance(tolerance);
     EXPECT_EQ(write(unsound, 180), dtkErrorCannotCompute);
   }
+  const Dtk_BodyPtr endless = Block();
+  endless->EditInfo().AddAttribute(kXtPreparedMark, 1);
+  endless->GetEntities<Dtk_Face>()[0]->SetSurface(
+      Dtk_PlaneSurface::Create({{0, 0, 0}, {0, 0, 1}}, {1e300, 0, 0}, {0, 1, 0}));
+  EXPECT_EQ(write(endless, 180), dtkErrorCannotCompute);
   EXPECT_EQ(write(Block(), 990), dtkErrorCannotCompute);
   Dtk_OutputFile::FailWritesAfter(500);
   EXPECT_EQ(write(Block(), 180), dtkErrorOutputFile);
   Dtk_OutputFile::FailWritesAfter(std::nullopt);
   const auto& errors = Dtk_API::GetAPI()->GetLog().Data().m_Errors;
-  EXPECT_EQ(errors.Count(), 4u);
+  EXPECT_EQ(errors.Count(), 5u);
   for (const Dtk_LogMessage& error : errors)
     EXPECT_THAT(error.m_Text.ToUtf8(), EndsWith("old.x_b"));
 

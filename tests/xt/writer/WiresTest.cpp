@@ -141,7 +141,8 @@ TEST_F(Wires, EdgesTakeWhatIsSaidOfThem) {
     writer.OpenBuffer(data);
     writer.WriteBody(body);
     const auto& nodes = writer.GetContext()->model.Nodes();
-    const auto& set = (*std::ranges::find(nodes, kXmtEdge, &DtkXtNode::type))->attributes;
+    const DtkXtNode& node = **std::ranges::find(nodes, kXmtEdge, &DtkXtNode::type);
+    const auto& set = node.GetExtras().attributes;
     ASSERT_TRUE(set);
     EXPECT_EQ(std::tuple(set->colour.green, set->id, set->name, set->persistentName),
               std::tuple(2, 40, "leg", "number"));

@@ -57,7 +57,7 @@ double Dtk_dir::Normalize() {
 
 bool Dtk_dir::TryNormalize() {
   const double norm = Norm();
-  if (!(norm > kShortestVector)) return false;
+  if (!(norm > kShortestVector && std::isfinite(norm))) return false;
   *this /= norm;
   return true;
 }

@@ -80,7 +80,7 @@ struct Dtk_dir : Dtk_pnt {
   double ComponentAlong(const Dtk_dir& axis) const;  // an axis of any length but 0
 
   double Normalize();   // returns the length; a zero vector stays
-  bool TryNormalize();  // only when longer than 1e-8
+  bool TryNormalize();  // only when longer than 1e-8, and of finite length
   [[nodiscard]] Dtk_dir GetNormalized() const;
 
   [[nodiscard]] Dtk_dir MultiplyByMatrix3(std::span<const double, 9> matrix) const;

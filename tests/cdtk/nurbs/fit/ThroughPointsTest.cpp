@@ -173,6 +173,7 @@ TEST(SimplestCurve, IsALineAnArcOrANurbsCurve) {
                {PointsOnArc(10, 4, 10), CDtk3d_Kind::kCircle},
                {PointsOnArc(10, kTwoPi, 10), CDtk3d_Kind::kCircle},
                {PointsOnArc(10, 4, 7), CDtk3d_Kind::kCNurbs},
+               {PointsOnArc(10, 9, 12), CDtk3d_Kind::kCNurbs},
                {dented, CDtk3d_Kind::kCNurbs}};
   for (const auto& [points, kind] : cases) {
     const CurvePtr curves[] = {
@@ -226,6 +227,11 @@ TEST(Approximation, OfAnyCurveKeepsItsParameters) {
   }
   EXPECT_FALSE(CDtk3d_CNurbs().ApproximateNurbs(0.01));
   EXPECT_FALSE(CDtk3d_Line({}, kX).ApproximateNurbs(0.01));
+}
+
+TEST(Approximation, HasTheCornersOfTheCurve) {
+  const auto bracket = CurveOf<CDtk3d_CNurbs>(2, {{0, 0, 0}, {100, 0, 0}, {100, 50, 0}});
+  EXPECT_LT(DeviationFrom<CDtk3d_Curve>(*bracket.ApproximateNurbs(0.01), bracket), 0.01);
 }
 
 TEST(Approximation, OfManyPointsHasFewPolesAndTellsItsTrueError) {

@@ -14,6 +14,7 @@
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/projection/Dtk_UV3D_Convert.h"
+#include "sources/util/surfaces/Dtk_ConicalSurface.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
@@ -378,6 +379,20 @@ TEST(LoopToWire, FollowsTheRimsOfAThread) {
     EXPECT_LT(
         CDtkTools_MaxPCurveDeviation(*coedge.PCurve(), *coedge.Surface(), *coedge.Curve(), 50),
         0.01);
+  }
+}
+
+// Between its feet near the apex the image would swing to and fro by dozens of turns.
+TEST(LoopToWire, AnEllipseFarFromANeedleDoesntWindRoundIt) {
+  BareFace face(Dtk_ConicalSurface::Create({}, {0, -0.01}), {{7, 0, 0}});
+  face.Coedge(0)->SetUVCurve(nullptr);
+  face.Coedge(0)->GetEdge().value->SetCurve(
+      Dtk_Ellipse::Create({{0, 0, 0}, {0, 0, 1}, {1, 0.05, 0}}, 7, 170));
+  ConvertedFaces faces;
+  for (const CDtkTopo_CoEdge* coedge : faces.Add(face.face, Dtk_Orientation::kForward).CoEdges()) {
+    if (!coedge->PCurve()) continue;
+    const CDtk2d_Box box = coedge->PCurve()->ComputeBoundingBox();
+    EXPECT_LT(box.max.x - box.min.x, 4 * pi);
   }
 }
 

@@ -96,10 +96,19 @@ TEST_F(Kernel, LargeWeightsAndCloseKnotsKeepTheShape) {
   }
 }
 
+TEST_F(Kernel, AVeryShortSpanGetsRoom) {
+  const BSpline brief{1, 3, {2, 2, 2 + 1e-6, 2 + 1e-6}, {0, 0, 0, 8, 0, 0}};
+  const IwBSplinePtr curve = dtk_nurbs_curve_to_iw(Dtk_NurbsCurve::Create(brief));
+  const IwExtent1d range = curve->GetNaturalInterval();
+  EXPECT_NEAR(range.GetLength(), 2.01e-4, 1e-12);
+  EXPECT_NEAR(curve->EvaluatePoint(range.Evaluate(0.25))->x, 2, 1e-9);
+}
+
 TEST_F(Kernel, TrimsAreOrderedAndClipped) {
   const std::array<double, 4> rows[] = {{0.5, 1.5, 0.5, 1.5}, {1.5, 0.5, 0.5, 1.5},
                                         {-1, 1.5, 0, 1.5},    {0.5, 9, 0.5, 2},
-                                        {1, 1, 0, 2},         {3, 4, 0, 2}};
+                                        {1, 1, 0, 2},         {3, 4, 0, 2},
+                                        {1, 1 + 5e-9, 0, 2},  {0.0005, 1.9995, 0.0005, 1.9995}};
   for (const auto& [a, b, start, end] : rows) {
     trimmed_curve curve;
     curve.basis_curve = holding<curve_entity>(RecordOf(kWave));
@@ -113,6 +122,9 @@ TEST_F(Kernel, TrimsAreOrderedAndClipped) {
     }
   }
   general_curve refused = *RecordOf(kWave);
+  EXPECT_FALSE(cut_in_kernel(refused, 0.5, std::nan("")));
+  refused.weights = {1, 5e-5, 1, 1, 1};
+  EXPECT_TRUE(cut_in_kernel(refused, 0.5, 1.5));
   refused.weights = {1, 1e-9, 1, 1, 1};
   EXPECT_FALSE(cut_in_kernel(refused, 0.5, 1.5));
 }
@@ -175,6 +187,7 @@ TEST_F(Kernel, SpansWithoutAnOffsetAreLeftOutOrFailIt) {
         {-9, 1, 0, 1, -5, 1,  0, 1, 0, 1,  0, 1, std::sqrt(0.5), std::sqrt(0.5), 0, std::sqrt(0.5),
          1,  0, 0, 1, 1,  -5, 0, 1, 1, -9, 0, 1}},
        {{-9, 0, 0}, {0, 0, 0}, {0, -9, 0}}},
+      {"an end along the reference", {1, 3, {0, 0, 1, 2, 2}, {0, 0, 0, 10, 0, 0, 10, 0, 5}}, {}},
   };
   for (const auto& [name, basis, joints] : rows) {
     const auto offset = offset_dtk_curve_by_spans(*Dtk_NurbsCurve::Create(basis), 1, {0, 0, 1});
@@ -187,6 +200,16 @@ TEST_F(Kernel, SpansWithoutAnOffsetAreLeftOutOrFailIt) {
       EXPECT_LT(At(curve, knots[i]).DistanceTo(joints[i]), 1e-9) << name;
     }
   }
+}
+
+TEST_F(Kernel, OnlyTheTrimmedPartIsOffset) {
+  const auto line = Dtk_NurbsCurve::Create(BSpline{1, 3, {0, 0, 1, 1}, {0, 0, 0, 10, 0, 0}});
+  line->TrimByParameters(0.8, 0.2);
+  const auto offset = offset_dtk_curve_by_spans(*line, 1, {0, 0, 1});
+  ASSERT_TRUE(offset);
+  EXPECT_LT((offset.value->GetPoint(0) - Dtk_pnt{2, -1, 0}).Norm(), 1e-9);
+  EXPECT_LT((offset.value->GetPoint(offset.value->GetNumPoints() - 1) - Dtk_pnt{8, -1, 0}).Norm(),
+            1e-9);
 }
 
 TEST_F(Kernel, AnOffsetKeepsItsDistance) {
@@ -205,6 +228,19 @@ TEST_F(Kernel, AnOffsetKeepsItsDistance) {
     const auto form =
         offset_curve_to_b_spline(OffsetOf(*gw_arc_quadratic({}, 10, {}), 3, referenceZ));
     for (const gw_vec3& p : Samples(CurveOf(*form), 3)) EXPECT_NEAR(p.Length(), radius, 1e-9);
+  }
+}
+
+TEST_F(Kernel, AnOffsetFollowsASharpTurnOrFails) {
+  for (const double width : {0.3, 1e-6}) {
+    const BSpline turn{
+        3, 3, {0, 0, 0, 0, 1, 1, 1, 1}, {0, 0, 0, 14 - width, 14, 0, width, 14, 0, 14, 0, 0}};
+    const auto form = offset_curve_to_b_spline(OffsetOf(turn, 2));
+    ASSERT_EQ(bool(form), width == 0.3);
+    for (size_t i = 1; form && i < form->knots.size(); ++i) {
+      const double t = (form->knots[i - 1] + form->knots[i]) / 2;
+      ASSERT_NEAR(At(CurveOf(*form), t).DistanceTo(At({turn}, t)), 2, 2e-6);
+    }
   }
 }
 
@@ -228,6 +264,13 @@ void ExpectCornerOffset(const BSpline& corner, double distance, double length) {
 const BSpline kCorners[] = {
     {1, 3, {0, 0, 1, 2, 2}, {0, 0, 0, 10, 0, 0, 10, 10, 0}},
     {1, 3, {0, 0, 1, 1 + 1e-13, 2, 2}, {0, 0, 0, 10, 0, 0, 10, 1e-9, 0, 10, 10, 0}}};
+
+TEST_F(Kernel, AnEndSpanThatGoesNowhereMakesNoCorner) {
+  const auto curve = OffsetOf({1, 3, {0, 0, 5e-6, 1, 1}, {0, 5e-4, 0, 0, 0, 0, 10, 0, 0}}, 1);
+  const auto form = offset_curve_to_b_spline_tol(curve);
+  ASSERT_TRUE(form);
+  EXPECT_EQ(form->knots, (std::vector{0.0, 1.0}));
+}
 
 TEST_F(Kernel, AnOffsetGoesRoundACorner) {
   for (const BSpline& corner : kCorners) ExpectCornerOffset(corner, 1, 20 + kIwPi / 2);

@@ -45,7 +45,8 @@ gw_curve Wavy(unsigned seed, int degree, bool isRational, double noise, double l
 
 TEST(gw_curve, CutsChangesAndTextKeepThePoints) {
   for (const int degree : {2, 3, 5, 31}) {
-    const gw_curve curve = Wavy(1, degree, degree != 3, 1);
+    gw_curve curve = Wavy(1, degree, degree != 3, 1);
+    if (degree == 5) gw_curve_make_planar(curve);
     std::vector<gw_curve> forms = gw_curve_decompose(curve);
     EXPECT_EQ(forms.size(), gw_count_spans(curve.knots, degree));
     const auto [left, right] = *my_N_toocsp(curve, curve.knots[degree + 3]);
@@ -54,8 +55,28 @@ TEST(gw_curve, CutsChangesAndTextKeepThePoints) {
                   *gw_curve_elevate_degree(curve, 1), gw_curve_read(gw_curve_text(curve))->curve});
     for (const gw_curve& form : forms) {
       ASSERT_FALSE(gw_curve_check(form));
+      EXPECT_EQ(form.planar, curve.planar);
       EXPECT_LT(Deviation(form, curve), 1e-10);
     }
+    EXPECT_FALSE(my_N_toocsp(curve, DomainStart(curve)));
+  }
+}
+
+TEST(gw_curve, APointFindsItsFoot) {
+  const gw_curve circle = *gw_arc_quadratic({}, 10, {});
+  const gw_curve half = *gw_arc_quadratic({}, 10, {0, 180});
+  const struct {
+    const gw_curve& curve;
+    double start;
+    gw_vec3 point, foot;
+  } rows[] = {{circle, 0.05, {80, -60, 0}, {8, -6, 0}},  // across the seam
+              {half, 0.1, {80, -60, 0}, {10, 0, 0}},
+              {half, 0.3, {6, 8, 5}, {6, 8, 0}}};
+  for (const auto& [curve, start, point, foot] : rows) {
+    const auto found = gw_curve_project_point(curve, point, start, 1e-9, 1e-9);
+    ASSERT_TRUE(found);
+    EXPECT_LT(found->point.DistanceTo(foot), 1e-6);
+    EXPECT_LT(At(curve, found->t).DistanceTo(foot), 1e-6);
   }
 }
 
@@ -102,18 +123,32 @@ TEST(gw_curve, ArcsRunBetweenTheirAngles) {
         }
 }
 
+TEST(gw_curve, AnglesOfArcsWrapAround) {
+  const gw_curve most = *gw_arc_quadratic({}, 1, {800, 0});
+  EXPECT_LT(At(most, 0.5).DistanceTo({std::cos(IwRadians(220)), std::sin(IwRadians(220)), 0}),
+            1e-14);
+  const gw_curve turn = *gw_arc_quadratic({}, 1, {0.3, 360 + 0.1 + 0.2 - 1e-13});
+  EXPECT_EQ(turn.Pole(0), turn.Pole(8));
+}
+
 TEST(gw_curve, RemovedKnotsKeepTheTolerance) {
   size_t removed = 0;
-  for (unsigned seed = 0; seed < 100; ++seed) {
+  for (unsigned seed = 0; seed < 1000; ++seed) {
     const bool isRational = seed % 2;
-    const gw_curve curve = Wavy(seed, 2 + seed % 3, isRational,
-                                isRational && seed % 5 ? 2e-5 : 0.03, seed % 4 ? 1 : 1000);
+    const double noise = isRational && seed % 5 ? 2e-5 : 0.03;
+    gw_curve curve = Wavy(seed, 2 + seed % 3, isRational, noise, seed % 4 ? 1 : 1000);
+    // Weights that don't fit their points, and are as small as they may be.
+    std::mt19937 random(seed);
+    for (size_t i = 0; isRational && i < curve.points.size(); ++i) {
+      curve.points[i] += std::uniform_real_distribution(-noise, noise)(random);
+      curve.points[i] *= 1.1 * kGwLeastWeight;
+    }
     const gw_curve lean = gw_curve_remove_knots(curve, 0.05);
     ASSERT_FALSE(gw_curve_check(lean));
     EXPECT_LE(Deviation(lean, curve), 0.05) << seed;
     removed += curve.knots.size() - lean.knots.size();
   }
-  EXPECT_GT(removed, 400u);
+  EXPECT_GT(removed, 4000u);
   EXPECT_EQ(PointCount(gw_curve_remove_knots(Wavy(1, 3, false, 0), 1e-9)), 4u);
 }
 
@@ -149,6 +184,7 @@ TEST(gw_curve, DataAreClampedConnectedOrRefused) {
                        {1, 1, 0.01, 2},
                        {0.5, 601.0 / 201}},
                       {"wide gap", {0, 0, 1, 1, 2, 2}, {0, 1, 1.002, 3}, {}, {}},
+                      {"ends once too often", {0, 0, 2, 2, 2}, {0, 2, 9}, {3, 3, 3}, {0.5, 1.5}},
                       {"too few knots", {0, 0, 2, 2}, {0, 1, 2}, {}, {}},
                       {"falling knots", {0, 0, 3, 2, 2}, {0, 1, 2}, {}, {}},
                       {"short domain", {0, 0, 1, 1}, {0, 1}, {}, {}},
@@ -161,6 +197,7 @@ TEST(gw_curve, DataAreClampedConnectedOrRefused) {
     ASSERT_EQ(bool(curve), !row.expected.empty()) << row.name;
     if (!curve) continue;
     EXPECT_FALSE(gw_curve_check(*curve)) << row.name;
+    EXPECT_EQ(gw_curve_is_rational(*curve), std::ranges::count(row.weights, 1) > 0) << row.name;
     EXPECT_NEAR(At(*curve, 0.5).x, row.expected[0], 1e-12) << row.name;
     EXPECT_NEAR(At(*curve, 1.5).x, row.expected[1], 1e-12) << row.name;
   }
@@ -176,6 +213,9 @@ TEST(gw_curve, DamagedTextGivesNoOtherCurve) {
   for (size_t size = 0; size < text.rfind("12.25") + 5; ++size)
     EXPECT_FALSE(gw_curve_read(text.substr(0, size))) << size;
   EXPECT_FALSE(gw_curve_read("99999999999" + text));
+  gw_curve steep = gw_make_segment({}, {1, 0, 0});
+  RaiseDegree(steep, kGwMostDegree + 1);
+  EXPECT_FALSE(gw_curve_read(gw_curve_text(steep)));
   std::FILE* full = std::fopen("/dev/full", "a");
   EXPECT_EQ(gw_curve_write_text(curve, full), gw_status::failed);
   std::fclose(full);
@@ -190,13 +230,20 @@ TEST(gw_curve, FailuresAreReportedWithTheirPlaces) {
   EXPECT_EQ(gw_curve_trim(segment, 1, 1).status, gw_status::empty_range);
   EXPECT_FALSE(
       gw_curve_project_to_plane(segment, {{}, {0, 0, 1}}, {1, 0, 1}, gw_projection::central));
+  EXPECT_FALSE(
+      gw_curve_project_to_plane(segment, {{}, {1, 0, 0}}, {1e-13, 1, 0}, gw_projection::parallel));
   EXPECT_EQ(gw_curve_prepare(segment, 3, 1), gw_status::failed);
+  EXPECT_FALSE(gw_curve_cartesian_poles(segment, 1, 2));
+  segment.knots.back() = 2;
+  EXPECT_FALSE(gw_curve_elevate_degree(segment, 1));
   using R = Listening::Report;
-  EXPECT_THAT(Listening::reports, ElementsAre(R{3, 530}, R{13, 4071}, R{14, 8952}, R{11, 5125}));
+  EXPECT_THAT(Listening::reports,
+              ElementsAre(R{3, 530}, R{13, 4071}, R{14, 8952}, R{11, 5125}, R{14, 5090}));
 }
 
 TEST(gw_surface, AnExtrudedArcKeepsItsPointsWhenClamped) {
-  const gw_curve arc = *gw_arc_quadratic({}, 2, {0, 200});
+  gw_curve arc = *gw_arc_quadratic({}, 2, {0, 200});
+  gw_curve_make_planar(arc);
   gw_surface surface = *gw_surface_extrude(arc, {0, 0, 2}, 3, gw_curve_along::u);
   std::vector<gw_vec3> poles;
   std::vector<double> weights;
@@ -213,6 +260,19 @@ TEST(gw_surface, AnExtrudedArcKeepsItsPointsWhenClamped) {
   EXPECT_NEAR(gw_hpoint_to_point(surface.Pole(0, 0)).z, 0.75, 1e-13);
 }
 
+TEST(gw_surface, AGapClosesOnlyWhereAllWeightsAgree) {
+  const std::array<double, 6> u{0, 0, 1, 1, 2, 2};
+  const std::array<double, 4> v{0, 0, 1, 1};
+  std::vector<gw_vec3> poles;
+  for (const double x : {0, 1, 1, 2}) poles.insert(poles.end(), {{x, 0, 0}, {x, 1, 0}});
+  for (const double weight : {2.0, 3.0}) {
+    const std::array<double, 8> weights{1, 1, 1, 1, 2, weight, 2, 2};
+    const auto joined = gw_surface_from_data({{1, u, {0, 2}}, {1, v, {0, 1}}, weights, poles});
+    EXPECT_EQ(bool(joined), weight == 2);
+    EXPECT_EQ(joined->uKnots.size(), weight == 2 ? 5u : 0u);
+  }
+}
+
 TEST(my_nurbs, SmallTools) {
   const auto pole = [](double x) { return gw_hpoint{x, 0, GW_NO_Z, GW_NO_WEIGHT}; };
   std::array<gw_hpoint, 2> inner;
@@ -223,9 +283,33 @@ TEST(my_nurbs, SmallTools) {
   EXPECT_EQ(std::tuple(meeting.point, meeting.s, meeting.t),
             std::tuple(gw_vec3{1, 0, 0.5}, 0.5, 1.0));
   EXPECT_FALSE(*gw_line_project_point({{}, {2, 0, 0}, true}, {3, 4, 0}));
+  EXPECT_FALSE(*gw_line_line_intersect({{}, {2, 0, 0}}, {{0, 1, 0}, {1, 1e-9, 0}}));
+  EXPECT_FALSE(*gw_line_line_intersect({{}, {2, 0, 0}}, {{0, 3, 0}, {0, -1, 0}, true}));
+  EXPECT_FALSE(gw_line_line_intersect({{}, {2, 0, 0}}, {}));
+  EXPECT_FALSE(*gw_line_plane_intersect({{}, {2, 0, 0}}, {{0, 0, 1}, {1e-13, 0, 1}}));
+
   EXPECT_TRUE(gw_op_overflows(1e-200, 1e-200, gw_op::multiply));
+  EXPECT_TRUE(gw_op_overflows(1e-200, 1e200, gw_op::divide));
+  EXPECT_TRUE(gw_op_overflows(1e308, 1e308, gw_op::add));
+  EXPECT_FALSE(gw_op_overflows(1, 1, gw_op::add));
   EXPECT_FALSE(gw_op_overflows(1e308, -1e308, gw_op::add));
+
+  EXPECT_EQ(gw_hpoint_add(pole(1), {0, 0, 5, GW_NO_WEIGHT}), (gw_hpoint{1, 0, 5, GW_NO_WEIGHT}));
+  EXPECT_EQ(gw_hpoint_distance({3, 0, 0, 1}, {0, 0, 0, 5}), 5);
+  const IwMatrix4 half{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 2}}};
+  EXPECT_EQ(gw_hpoint_transform({4, 8, 16, 2}, half), (gw_hpoint{2, 4, 8, 2}));
   EXPECT_THAT(gw_knots_distinct(std::array{0.0, 6e-13, 1.2e-12}).multiplicities, ElementsAre(2, 1));
+
+  EXPECT_TRUE(gw_curve_is_closed(gw_make_segment({}, {0, 0, 5e-8})));
+  EXPECT_FALSE(gw_curve_is_closed(gw_make_segment({}, {0, 0, 2e-7})));
+  gw_curve shrunk = *gw_arc_quadratic({}, 1, {0, 180});
+  ASSERT_EQ(gw_curve_prepare(shrunk, 2, 1), gw_status::ok);
+  EXPECT_FALSE(gw_curve_check_layout(shrunk));
+  const gw_curve line{{1, 4, {0, 0, 1, 2, 2}, {0, 0, 0, 2, 3, 0, 0, 1, 27, 0, 0, 3}}};
+  const gw_pole_stats stats = gw_curve_pole_stats(line);
+  EXPECT_EQ(std::pair(stats.leastWeight, stats.mostWeight), std::pair(1.0, 3.0));
+  EXPECT_DOUBLE_EQ(stats.leastDistanceFromCentroid, 1);
+  EXPECT_EQ(stats.mostDistanceFromOrigin, 9);
 }
 
 TEST(GwSurface, PatchesMoveAndRecordsTakeTheirSizes) {
@@ -239,6 +323,9 @@ TEST(GwSurface, PatchesMoveAndRecordsTakeTheirSizes) {
   EXPECT_EQ(patch.Pole(1, 1), pole(0, 3, 4));
 
   EXPECT_EQ(gw_surface_prepare(patch, {3, 1}, {2, 1}), gw_status::failed);
+  EXPECT_FALSE(gw_surface_check(patch));
+  patch.vKnots[1] = 0.5;
+  EXPECT_TRUE(gw_surface_check(patch));
   gw_surface fresh;
   EXPECT_EQ(gw_surface_prepare(fresh, {3, 2}, {2, 1}), gw_status::ok);
   EXPECT_EQ(std::tuple(fresh.UCount(), fresh.VCount(), fresh.points.size()),

@@ -105,7 +105,7 @@ TEST_P(FaceBodies, TheAnswerTellsWhatIsMissing) {
   for (const Case& c :
        {Case{"a face without surface", lacking, dtkErrorCannotCompute, 5},
         {"a face that is turned over", apart, dtkErrorCannotCompute, 6},
-        {"a number that isn't finite", unsound, dtkErrorCannotCompute, 0},
+        {"a number that isn't finite", unsound, dtkErrorCannotCompute, 5},
         {"outside the size box", block({0, 0, 6e5}), dtkWarningNoEntitiesWritten, 0},
         {"a mesh", mesh, takesMeshes ? 0 : dtkErrorVersionNotSupported, takesMeshes}}) {
     SCOPED_TRACE(c.name);

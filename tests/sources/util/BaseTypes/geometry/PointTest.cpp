@@ -29,13 +29,14 @@ TEST(Point, PrintsAsAnElement) {
 }
 
 TEST(Direction, NormalizesWhatHasALength) {
-  Dtk_dir zero, tiny(0, 0, 1e-12), small(0, 0, 1e-9), usual(3, 0, 4);
+  Dtk_dir zero, tiny(0, 0, 1e-12), small(0, 0, 1e-9), usual(3, 0, 4), endless(1e300, 0, 0);
   EXPECT_EQ(zero.Normalize(), 0);
   EXPECT_EQ(zero.Norm(), 0);
   EXPECT_EQ(tiny.Normalize(), 1e-12);
   EXPECT_THAT(tiny, IsNear(Dtk_pnt{0, 0, 1}, 1e-15));
   EXPECT_FALSE(small.TryNormalize());
   EXPECT_EQ(small.z, 1e-9);
+  EXPECT_FALSE(endless.TryNormalize());
   EXPECT_TRUE(usual.TryNormalize());
   EXPECT_THAT(usual, IsNear(Dtk_pnt{0.6, 0, 0.8}, 1e-15));
 }
