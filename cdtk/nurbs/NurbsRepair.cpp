@@ -200,11 +200,14 @@ bool HasOnlySmoothInnerKnots(const Tables& curve) {
 
 // --- The check ---
 
-// At the knots of the first curve and in the middles of its spans.
+// At the knots of the first curve and in the middles of its spans. Repairs leave most parameters
+// alone, so the other curve is searched only where it is elsewhere at the same one.
 bool LiesOn(const Shape& curve, const Shape& other, double tolerance) {
   const NearestPointOnCurve nearest(other.Spline(), Rational{other.IsRational()});
   const auto isOn = [&](double t) {
     const Dtk_pnt point = curve.Evaluate(t, 0).P;
+    const double same = std::clamp(t, other.KnotStart(), other.KnotEnd());
+    if ((point - other.Evaluate(same, 0).P).Norm() < tolerance) return true;
     return nearest.HasPointWithin(std::array{point.x, point.y, point.z}, tolerance);
   };
   for (int i = curve.Order() - 1; i < curve.PoleCount(); ++i) {
