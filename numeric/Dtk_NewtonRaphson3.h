@@ -105,9 +105,17 @@ class Dtk_NewtonRaphson3 {
  protected:
   enum class Verdict {
     kNoOpinion,
-    kRejected,  // the first iterations then ask for a hundredth of the tolerance
-    kAccepted,  // ends the search; StepNorm becomes m_Tolerance
+    kRejected,    // the first iterations then ask for a hundredth of the tolerance
+    kUnfinished,  // the search goes on, however short the step
+    kAccepted,    // ends the search; StepNorm becomes m_Tolerance
   };
+
+  // A step that is short in the variables can be a long way in space. `speed` is the way that one
+  // unit of them makes.
+  static bool IsLongWay(const Datas& iterate, double speed) {
+    constexpr double kSamePlace = 1e-5;
+    return iterate.StepNorm * speed > kSamePlace;
+  }
 
   // May change the new iterate's X. A negative answer ends the search with this code.
   virtual int CorrectIterate(Datas&) { return 0; }
@@ -133,7 +141,8 @@ class Dtk_NewtonRaphson3 {
       return true;
     }
     const bool finer = verdict == Verdict::kRejected && m_Iter < kFinerIterations;
-    if (current.StepNorm < (finer ? m_Tolerance * kFinerTolerance : m_Tolerance)) return true;
+    const double limit = finer ? m_Tolerance * kFinerTolerance : m_Tolerance;
+    if (verdict != Verdict::kUnfinished && current.StepNorm < limit) return true;
     return m_Iter > std::max(divergenceStart, 0) &&
            current.StepNorm > GetDatas(m_Iter - 1).StepNorm;
   }

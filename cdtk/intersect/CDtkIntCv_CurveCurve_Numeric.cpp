@@ -154,6 +154,8 @@ CDtkIntCv_CurveCurve::Outcome CDtkIntCv_CurveCurve::IntersectNumeric() const {
     const auto t1 = WithinRange(curve1, refined.t1, onePoint);
     const auto t2 = WithinRange(curve2, refined.t2, onePoint);
     if (!t1 || !t2) return;
+    // Newton may have met a closed curve's extension beyond its seam, whose parameters start again.
+    if (Distance(curve1.PointAt(*t1), curve2.PointAt(*t2)) > refined.gap + 4 * onePoint) return;
     outcome.hits.push_back({refined.points[0], *t1, *t2});
     outcome.gap = refined.gap;
   };

@@ -211,19 +211,21 @@ struct Snapping {
   double tolerance;
   Dtk_2dpnt uv;
 
-  bool TryMove(const Dtk_2dpnt& to) {
-    const bool staysPut = Distance(surface.PointAt(to), point) < tolerance;
+  bool TryMove(const Dtk_2dpnt& to, double reach) {
+    const bool staysPut = Distance(surface.PointAt(to), point) < reach;
     if (staysPut) uv = to;
     return staysPut;
   }
 
   void OntoEnd(Along along, double end, bool endIsPoint) {
+    // Beside a pole a parameter says little: there the point may move as far as this.
     constexpr double kNearlySingular = 0.01;
     const CDtk3d_ParamRange& across = surface.Range(Across(along));
     double other = Coordinate(uv, Across(along));
     if (endIsPoint) other = std::min(std::max(other, across.min), across.max);
-    if (TryMove(cdtk::Uv(along, end, other)) || endIsPoint) return;
-    if (surface.IsSingular(uv, kNearlySingular)) Coordinate(uv, along) = end;
+    const Dtk_2dpnt onEnd = cdtk::Uv(along, end, other);
+    if (TryMove(onEnd, tolerance) || endIsPoint) return;
+    if (surface.IsSingular(uv, kNearlySingular)) TryMove(onEnd, kNearlySingular);
   }
 
   // A point on the seam goes to its start, unless the range begins later.
@@ -232,7 +234,7 @@ struct Snapping {
     const double start = range.boundMin, end = start + range.WrapLength();
     if (!EndNear(Coordinate(uv, along), start, end, kSameParameter)) return;
     const double side = start + reach <= range.min ? end : start;
-    TryMove(cdtk::Uv(along, side, Coordinate(uv, Across(along))));
+    TryMove(cdtk::Uv(along, side, Coordinate(uv, Across(along))), tolerance);
   }
 };
 

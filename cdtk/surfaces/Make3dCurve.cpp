@@ -61,10 +61,20 @@ struct Drawing {
   void Append(Samples& samples, const Sample& sample, bool isLast) const {
     const bool repeats =
         !samples.empty() && sample.point.IsEqual(samples.back().point, kSamePart * tolerance);
+    // Where the way turns back there is no one tangent.
+    if (repeats && sample.tangent.DotProduct(samples.back().tangent) < 0)
+      samples.back().tangent = {};
     if (repeats && isLast && samples.size() > 1) samples.pop_back();
     if (!repeats || isLast) samples.push_back(sample);
   }
 };
+
+// A line that leans by next to nothing may still end well beside the iso-curve when it is long.
+bool KeepsToIsoCurve(const CDtk3d_Surf& surface, Along fixed, const Dtk_2dpnt& from,
+                     const Dtk_2dpnt& to, double tolerance) {
+  const Dtk_2dpnt upright = cdtk::Uv(fixed, Coordinate(from, fixed), Coordinate(to, Across(fixed)));
+  return Distance(surface.PointAt(upright), surface.PointAt(to)) <= std::max(tolerance, kTolerance);
+}
 
 CurvePtr IsoCurveBetween(const CDtk3d_Surf& surface, Along fixed, const Dtk_2dpnt& from,
                          const Dtk_2dpnt& to) {
@@ -173,11 +183,15 @@ CurvePtr CurveThroughCorners(const Drawing& drawing, const Samples& corners, con
     FillLeg(drawing, leg, corners[i].point, corners[i + 1].point, {0, 1}, samples);
     drawing.Append(samples, corners[i + 1], i + 2 == corners.size());
   }
+  const Dtk_2ddir whole = samples.back().uv - samples.front().uv;
   for (const Along fixed : kBothDirections) {
-    const auto differ = [fixed](const Sample& a, const Sample& b) {
-      return std::abs(Coordinate(b.uv - a.uv, fixed)) > kTolerance;
+    const auto leaves = [&](const Sample& a, const Sample& b) {
+      const Dtk_2ddir step = b.uv - a.uv;
+      return std::abs(Coordinate(step, fixed)) > kTolerance || step.DotProduct(whole) <= 0;
     };
-    if (std::ranges::adjacent_find(samples, differ) == samples.end())
+    if (std::ranges::adjacent_find(samples, leaves) == samples.end() &&
+        KeepsToIsoCurve(drawing.surface, fixed, samples.front().uv, samples.back().uv,
+                        drawing.tolerance))
       return IsoCurveBetween(drawing.surface, fixed, samples.front().uv, samples.back().uv);
   }
   if (samples.size() == 2 && Distance(samples[0].point, samples[1].point) < kTolerance)
@@ -236,20 +250,28 @@ class Stepper {
  private:
   static constexpr double kFirstStep = 0.1, kShortestStep = 0.003;  // of the stretch
 
-  // The middle lies near the chord, and about halfway along it.
+  // The middle lies near the chord, and about halfway along it. On a straight way it may lie
+  // anywhere, unless that turns back.
   bool IsChordGood(const Dtk_pnt& from, double to) const {
     constexpr double kEvenHalves = 0.8;
-    const Dtk_pnt end = drawing_.PointAt(to);
-    const auto triangleAt = [&](double share) {
-      return CDtkTools_TriangleMeasures(from, drawing_.PointAt(std::lerp(t_, to, share)), end);
-    };
-    const auto [height, first, second] = triangleAt(0.5);
+    const Dtk_pnt middle = drawing_.PointAt(std::midpoint(t_, to)), end = drawing_.PointAt(to);
+    const double first = Distance(from, middle), second = Distance(middle, end);
     const auto [shorter, longer] = std::minmax(first, second);
     if (shorter < kTolerance) return true;
-    if (height >= kTolerance && shorter <= kEvenHalves * longer) return false;
     const double flat = std::max(drawing_.tolerance, kTolerance);
-    const auto isFlatAt = [&](double share) { return triangleAt(share).height < flat; };
+    if (first + second > Distance(from, end) + 2 * flat) return false;
+    const double height = CDtkTools_TriangleMeasures(from, middle, end).height;
+    if (shorter <= kEvenHalves * longer && (height >= kTolerance || TurnsBackBefore(to)))
+      return false;
+    const auto isFlatAt = [&](double share) {
+      const Dtk_pnt between = drawing_.PointAt(std::lerp(t_, to, share));
+      return CDtkTools_TriangleMeasures(from, between, end).height < flat;
+    };
     return height < flat && std::ranges::all_of(kSideShares, isFlatAt);
+  }
+
+  bool TurnsBackBefore(double to) const {
+    return drawing_.At(t_).tangent.DotProduct(drawing_.At(to).tangent) < 0;
   }
 
   // A thread of many turns still winds within the shortest step; there the steps shrink further.
@@ -375,11 +397,10 @@ CurvePtr ImageBySampling(const Drawing& drawing, bool smooth) {
   return whole;
 }
 
-bool HasSharpCorner(std::span<const Dtk_2dpnt> corners) {
-  constexpr double kSharpCosine = 0.87;  // 30 degrees
+bool HasCornerBelow(std::span<const Dtk_2dpnt> corners, double cosine) {
   for (size_t i = 2; i < corners.size(); ++i) {
     const Dtk_2ddir in = corners[i - 1] - corners[i - 2], out = corners[i] - corners[i - 1];
-    if (in.DotProduct(out) < kSharpCosine * in.Norm() * out.Norm()) return true;
+    if (in.DotProduct(out) < cosine * in.Norm() * out.Norm()) return true;
   }
   return false;
 }
@@ -387,8 +408,11 @@ bool HasSharpCorner(std::span<const Dtk_2dpnt> corners) {
 // One smooth curve swings out at sharp corners. The legs are then drawn one by one.
 CurvePtr ImageWithCorners(const Drawing& drawing, const CDtk2d_CNurbs& polyline) {
   constexpr size_t kChecks = 256;
+  constexpr double kSharpCosine = 0.87, kTurnsBackCosine = -0.99;  // 30 and 172 degrees
+  if (HasCornerBelow(polyline.Shape().Poles(), kTurnsBackCosine))
+    return ImageBySampling(drawing, true);
   CurvePtr smooth = ImageOfPolyline(drawing, polyline);
-  if (!smooth || !HasSharpCorner(polyline.Shape().Poles())) return smooth;
+  if (!smooth || !HasCornerBelow(polyline.Shape().Poles(), kSharpCosine)) return smooth;
   const double deviation = Deviation(drawing, polyline.Range(), kChecks, *smooth);
   if (deviation <= drawing.tolerance) return smooth;
   CurvePtr legs = ImageBySampling(drawing, true);
@@ -417,7 +441,8 @@ CurvePtr CDtk3d_Surf::Make3dCurve(const CDtk2d_Curve& pcurve, double tolerance) 
   if (const auto* line = pcurve.As<CDtk2d_Line>()) {
     if (!line->IsBounded()) return ImageOfUnboundedLine(*this, *line);
     for (const Along fixed : kBothDirections) {
-      if (std::abs(Coordinate(line->Direction(), fixed)) < kTolerance)
+      if (std::abs(Coordinate(line->Direction(), fixed)) < kTolerance &&
+          KeepsToIsoCurve(*this, fixed, line->StartPoint(), line->EndPoint(), tolerance))
         return IsoCurveBetween(*this, fixed, line->StartPoint(), line->EndPoint());
     }
   }

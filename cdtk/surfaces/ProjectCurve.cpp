@@ -22,6 +22,12 @@ Dtk_2dpnt Task::Settled(const Dtk_2dpnt& uv, double snap) const {
   return surface.SnapUVToRangeEnds(surface.FoldSurfPointIntoBounds(uv, kTolerance), snap);
 }
 
+bool Task::AreWithin(double limit, const Dtk_2dpnt& a, const Dtk_2dpnt& b) const {
+  constexpr double kFast = 1000;  // millimetres for each unit of the parameter
+  return cdtk::Distance(a, b) <= limit &&
+         cdtk::Distance(surface.PointAt(a), surface.PointAt(b)) <= kFast * limit;
+}
+
 CDtk3d_Samples Task::EvenSamples(int intervals) const {
   CDtk3d_Samples samples;
   for (int i = 0; i <= intervals; ++i) {
@@ -84,6 +90,51 @@ double LargestMiss(const Task& task, const CDtk2d_Curve& cubic, const Nodes& nod
   return largest;
 }
 
+// Or beside one.
+bool PassesPole(const Task& task, const Nodes& nodes) {
+  constexpr double kSwing = 0.1;  // of a period, from one node to the next
+  const auto swings = [&](const Node& a, const Node& b) {
+    return std::ranges::any_of(kBothDirections, [&](Along along) {
+      const double period = task.surface.Range(along).WrapLength();
+      return period > 0 && std::abs(cdtk::Coordinate(b.uv - a.uv, along)) > kSwing * period;
+    });
+  };
+  return task.surface.HasDegenerateBoundary() &&
+         std::ranges::adjacent_find(nodes, swings) != nodes.end();
+}
+
+// With a node more halfway between two where the cubic has left the curve.
+Nodes WithMissedPlaces(const Task& task, const CDtk2d_Curve& cubic, const Nodes& nodes) {
+  constexpr double kSamePoint = 0.001, kClosest = 1e-6;  // the second in the curve's parameter
+  Nodes more{nodes.front()};
+  for (size_t i = 1; i < nodes.size(); ++i) {
+    const double t = (nodes[i - 1].t + nodes[i].t) / 2;
+    const Foot foot = task.FootOf(task.curve.PointAt(t));
+    if (foot.IsWithin(task.LargestDistance()) && nodes[i].t - nodes[i - 1].t > kClosest &&
+        cdtk::Distance(task.surface.PointAt(cubic.PointAt(t)), foot.point) > task.tolerance / 2)
+      more.push_back({task.surface.AdjustParamNear(foot.uv, more.back().uv, kSamePoint), t});
+    more.push_back(nodes[i]);
+  }
+  return more;
+}
+
+// Beside a pole the parameters swing round so fast that the cubic rings.
+std::unique_ptr<CDtk2d_Curve> BuildBesidePoles(const Task& task, Nodes& nodes) {
+  constexpr int kMostRounds = 12;
+  constexpr size_t kMostAdded = 200;
+  auto pcurve = BuildPCurve(task, nodes);
+  if (!PassesPole(task, nodes)) return pcurve;
+  const size_t most = nodes.size() + kMostAdded;
+  for (int round = 0; round < kMostRounds; ++round) {
+    if (!pcurve || pcurve->Kind() != CDtk2d_Kind::kCNurbs) break;
+    Nodes more = WithMissedPlaces(task, *pcurve, nodes);
+    if (more.size() == nodes.size() || more.size() > most) break;
+    nodes = std::move(more);
+    pcurve = BuildPCurve(task, nodes);
+  }
+  return pcurve;
+}
+
 // With one heading at each node a cubic cuts corners, and swings out beside them.
 std::unique_ptr<CDtk2d_Curve> WithCorners(const Task& task, const Nodes& nodes,
                                           std::unique_ptr<CDtk2d_Curve> pcurve) {
@@ -118,6 +169,7 @@ std::unique_ptr<CDtk2d_Curve> CDtk3d_Surf::ProjectCurveByMarching(const CDtk3d_C
   const Task task{*this, curve, tolerance, std::min(precision, kCoarsestPrecision)};
   const Nodes marched = March(task);
   if (marched.size() < 2) return nullptr;
-  const Nodes nodes = Refined(task, marched);
-  return WithCorners(task, nodes, BuildPCurve(task, nodes));
+  Nodes nodes = Refined(task, marched);
+  auto pcurve = BuildBesidePoles(task, nodes);
+  return WithCorners(task, nodes, std::move(pcurve));
 }

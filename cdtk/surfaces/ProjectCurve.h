@@ -45,6 +45,9 @@ struct Task {
   // Inside the natural bounds, and on the ranges' ends where the point moves by less than `snap`.
   Dtk_2dpnt Settled(const Dtk_2dpnt& uv, double snap) const;
   CDtk3d_Samples EvenSamples(int intervals) const;
+  // Whether two places count as one that lie so near in (u, v). Where a parameter runs over more
+  // than a metre, as about a large radius, they have to lie near in space, too.
+  bool AreWithin(double limit, const Dtk_2dpnt& a, const Dtk_2dpnt& b) const;
   // On these even a line may have any pcurve.
   bool IsRuledOrNurbs() const;
 };

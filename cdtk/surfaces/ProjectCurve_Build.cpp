@@ -35,17 +35,24 @@ std::optional<Along> ConstantParameter(const Task& task, const Nodes& nodes,
     const Along running = spread.y > spread.x ? kV : kU;
     Coordinate(spread, running) = 2 * Coordinate(strip, running);
   }
-  if (spread.y > spread.x && spread.x < kNoSpread) return kU;
-  if (spread.y < kNoSpread) return kV;
+  const auto staysPut = [&](Along fixed, const auto& areOne) {
+    return std::ranges::all_of(nodes, [&](const Node& node) {
+      return areOne(node.uv,
+                    Uv(fixed, Coordinate(box.Center(), fixed), Coordinate(node.uv, Across(fixed))));
+    });
+  };
+  const auto areWithin = [&](const Dtk_2dpnt& a, const Dtk_2dpnt& b) {
+    return task.AreWithin(kNoSpread, a, b);
+  };
+  if (spread.y > spread.x && spread.x < kNoSpread && staysPut(kU, areWithin)) return kU;
+  if (spread.y < kNoSpread && staysPut(kV, areWithin)) return kV;
 
   const Along narrow = spread.x < strip.x ? kU : kV;
   if (Coordinate(spread, narrow) >= Coordinate(strip, narrow)) return std::nullopt;
-  const auto staysPut = [&](const Node& node) {
-    const Dtk_2dpnt onLine =
-        Uv(narrow, Coordinate(box.Center(), narrow), Coordinate(node.uv, Across(narrow)));
-    return Distance(surface.PointAt(node.uv), surface.PointAt(onLine)) < task.precision;
+  const auto areOnePoint = [&](const Dtk_2dpnt& a, const Dtk_2dpnt& b) {
+    return Distance(surface.PointAt(a), surface.PointAt(b)) < task.precision;
   };
-  return std::ranges::all_of(nodes, staysPut) ? std::optional(narrow) : std::nullopt;
+  return staysPut(narrow, areOnePoint) ? std::optional(narrow) : std::nullopt;
 }
 
 // A pcurve that passes a seam goes one period the other way.

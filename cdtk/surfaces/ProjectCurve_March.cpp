@@ -168,10 +168,14 @@ class Marcher {
     const Foot guided = search(*pass_.lastFoot + pass_.step);
     if (!guided.accepted) return search({});
 
-    // A foot beside the surface, with the point well off it, may have a better one inside.
+    // A foot beside the surface, or on a pole that drew the search to it, with the point well off
+    // it, may have a better one inside.
     constexpr double kWellOff = 0.01, kBeside = 0.001;
-    if (pass_.forwards && IsPlain() && guided.distance > kWellOff &&
-        surface_.IsFarOutsideBounds(guided.uv, kBeside, false)) {
+    const auto hasGoneAstray = [&] {
+      if (!IsPlain()) return surface_.IsSingular(guided.uv, kNearPole);
+      return pass_.forwards && surface_.IsFarOutsideBounds(guided.uv, kBeside, false);
+    };
+    if (guided.distance > kWellOff && hasGoneAstray()) {
       const Foot free = task_.FootOf(samples_.points[j]);
       if (free.accepted && free.distance < guided.distance) return free;
     }
@@ -229,14 +233,17 @@ class Marcher {
     });
   }
 
-  Dtk_2dpnt SteadiedAtPole(Dtk_2dpnt uv) const {
+  // On the pole itself any parameter will do; a curve that passes beside it does step far.
+  Dtk_2dpnt SteadiedAtPole(const Dtk_2dpnt& uv) const {
     constexpr double kAboutHalf = 0.45;
     if (!surface_.HasDegenerateBoundary()) return uv;
     for (const Along along : kBothDirections) {
       if (!surface_.Range(along).HasSeam() || !StepsOver(uv, along, kAboutHalf)) continue;
-      if (surface_.IsSingular(uv, kNearPole))
-        Coordinate(uv, along) = Coordinate(pass_.previous, along);
-      break;
+      const Dtk_2dpnt steady =
+          Uv(along, Coordinate(pass_.previous, along), Coordinate(uv, Across(along)));
+      const bool isOnPole = surface_.IsSingular(uv, kNearPole) &&
+                            Distance(surface_.PointAt(uv), surface_.PointAt(steady)) < kNearPole;
+      return isOnPole ? steady : uv;
     }
     return uv;
   }
@@ -249,7 +256,7 @@ class Marcher {
   }
 
   void Store(const Dtk_2dpnt& uv, size_t j) {
-    const auto isNew = [&] { return Distance(uv, pass_.previous) > kSameNode; };
+    const auto isNew = [&] { return !task_.AreWithin(kSameNode, uv, pass_.previous); };
     if (!isNew() && !IsEnd(j)) {
       pass_.step = uv - pass_.previous;
       return;

@@ -35,12 +35,19 @@ std::optional<Dtk_2dpnt> PlaceAt(const Task& task, double share, double limit) {
   return task.surface.FoldSurfPointIntoBounds(foot.uv, kTolerance);
 }
 
-double OnPeriodicSeam(const CDtk3d_ParamRange& range, double value) {
+// Places next to a periodic seam lie on it, as far as their points stay.
+Dtk_2dpnt OnPeriodicSeams(const Task& task, Dtk_2dpnt uv) {
   constexpr double kOnSeam = 0.001;
-  for (const double bound : {range.boundMin, range.boundMax}) {
-    if (range.IsPeriodic() && std::abs(value - bound) < kOnSeam) return bound;
+  for (const Along along : kBothDirections) {
+    const CDtk3d_ParamRange& range = task.surface.Range(along);
+    for (const double bound : {range.boundMin, range.boundMax}) {
+      if (!range.IsPeriodic() || std::abs(Coordinate(uv, along) - bound) >= kOnSeam) continue;
+      const Dtk_2dpnt moved = Uv(along, bound, Coordinate(uv, Across(along)));
+      if (Distance(task.surface.PointAt(moved), task.surface.PointAt(uv)) <= task.tolerance)
+        uv = moved;
+    }
   }
-  return value;
+  return uv;
 }
 
 // A value at the seam goes to the side on which the reference lies.
@@ -49,14 +56,15 @@ double OnSideOf(const CDtk3d_ParamRange& range, double value, double reference) 
   if (!range.HasSeam()) return value;
   const double start = range.boundMin, end = start + range.WrapLength();
   const double share = (reference - start) / range.WrapLength();
-  if (std::abs(value - start) < kAtSeam && share > kOverSeam) return end;
-  if (std::abs(value - end) < kAtSeam && share < 1 - kOverSeam) return start;
+  if (std::abs(value - start) < kAtSeam && share > kOverSeam)
+    return range.IsPeriodic() ? value + range.period : end;
+  if (std::abs(value - end) < kAtSeam && share < 1 - kOverSeam)
+    return range.IsPeriodic() ? value - range.period : start;
   return value;
 }
 
 // Over a periodic seam the polygon goes on; one that is only closed it can just touch.
 double Following(const CDtk3d_ParamRange& range, double value, double previous) {
-  value = OnPeriodicSeam(range, value);
   if (!range.HasSeam() || std::abs(previous - value) <= kOverSeam * range.WrapLength())
     return value;
   if (range.IsPeriodic()) return value + (previous > value ? range.period : -range.period);
@@ -75,10 +83,7 @@ std::optional<Dtk_2dpnt> FirstCorner(const Task& task) {
   constexpr double kOnSurface = 0.5;
   const auto quarter = PlaceAt(task, 0.25, kOnSurface), first = PlaceAt(task, 0, kOnSurface);
   if (!quarter || !first) return std::nullopt;
-  const auto side = [](const CDtk3d_ParamRange& range, double value, double reference) {
-    return OnSideOf(range, OnPeriodicSeam(range, value), reference);
-  };
-  return Choose(task.surface, side, *first, *quarter);
+  return Choose(task.surface, OnSideOf, OnPeriodicSeams(task, *first), *quarter);
 }
 
 Corners CornersFrom(const Task& task, const Dtk_2dpnt& first, std::span<const Dtk_pnt> further) {
@@ -89,8 +94,8 @@ Corners CornersFrom(const Task& task, const Dtk_2dpnt& first, std::span<const Dt
     if (!foot.accepted && start) foot = task.FootOf(point);
     start.reset();
     if (!foot.accepted) continue;
-    start = Choose(task.surface, Following,
-                   task.surface.FoldSurfPointIntoBounds(foot.uv, kTolerance), corners.back());
+    const Dtk_2dpnt folded = task.surface.FoldSurfPointIntoBounds(foot.uv, kTolerance);
+    start = Choose(task.surface, Following, OnPeriodicSeams(task, folded), corners.back());
     if (Distance(*start, corners.back()) > kSameNode) corners.push_back(*start);
   }
   return corners;

@@ -14,7 +14,7 @@ constexpr double kNearPole = 0.02;
 
 bool IsTooShort(const Task& task, const Node& a, const Node& b) {
   constexpr double kShortestInUv = 1e-4, kShortestInT = 0.001;
-  return Distance(a.uv, b.uv) < kShortestInUv || std::abs(b.t - a.t) < kShortestInT ||
+  return task.AreWithin(kShortestInUv, a.uv, b.uv) || std::abs(b.t - a.t) < kShortestInT ||
          Distance(task.curve.PointAt(a.t), task.curve.PointAt(b.t)) < kShortest;
 }
 

@@ -1,9 +1,10 @@
 // Planes, cylinders, cones, spheres and tori in disguise: what IsPlanar, IsCylindrical, IsConical
 // and IsSphericalOrToroidal of CDtk3d_Surf answer.
 //
-// The answer includes the surface's offset. Before its frame was snapped, 5 x 5 points of the
-// surface's ranges lay within twice the tolerance of it. Frames are right-handed. Only a plane's Z
-// says on which side the surface's normal is.
+// The answer includes the surface's offset. 5 x 5 points of the surface's ranges lie within twice
+// the tolerance of it, and of a NURBS surface one more for each pole. Axes next to the world's are
+// snapped to these where that stays so. Frames are right-handed. Only a plane's Z says on which
+// side the surface's normal is.
 #pragma once
 
 #include "cdtk/base/CDtk3d_Axis.h"

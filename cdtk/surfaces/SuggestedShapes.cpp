@@ -243,7 +243,7 @@ Shape ConeOf(const CDtk3d_SNurbs& surface, double tolerance) {
   return ConeThrough(*circles);
 }
 
-// --- Spheres and tori ---
+// --- Spheres and tori. A tube whose centre is on the axis but for rounding makes a sphere. ---
 
 CDtk3d_Recognized SphereOf(const Circle& meridian, const Dtk_pnt& centre, const Dtk_dir& z) {
   return {FrameAbout(centre, z, CrossNorm(z, meridian.X) < kTolerance ? meridian.Y : meridian.X),
@@ -251,7 +251,7 @@ CDtk3d_Recognized SphereOf(const Circle& meridian, const Dtk_pnt& centre, const 
 }
 
 // A tube that isn't whole gets its seam opposite the middle of what is used.
-Shape TorusOf(const CDtk3d_SRevol& surface, const Circle& tube) {
+Shape TorusOf(const CDtk3d_SRevol& surface, const Circle& tube, double tolerance) {
   constexpr double kNoArc = 0.01;
   const auto towards = [&](double share) {
     return (surface.Profile().PointAt(ParamAtShare(surface.Range(kV), share)) - tube.centre)
@@ -267,7 +267,7 @@ Shape TorusOf(const CDtk3d_SRevol& surface, const Circle& tube) {
   const auto used = surface.GetProfileRadialFrame(surface.Range(kV).Middle());
   const double side = isPart && used.direction.DotProduct(centre.direction) < 0 ? -1 : 1;
   const CDtk3d_Axis3 frame = FrameAbout(centre.foot, z, side * centre.direction);
-  if (CrossNorm(NormalOf(tube), frame.Y) > kTolerance) return std::nullopt;
+  if (CrossNorm(NormalOf(tube), frame.Y) * tube.radius > tolerance) return std::nullopt;
   return CDtk3d_Recognized{
       frame, tube.radius, side * centre.distance, 0,
       AngleAroundAxis({frame.X, isPart ? -middle : tube.X, frame.Y}, kSameAngle)};
@@ -283,17 +283,17 @@ Shape SphereOrTorusOf(const CDtk3d_SRevol& surface, double tolerance) {
   }
   const Dtk_dir& z = surface.Axis().direction;
   const auto centre = surface.GetRadialFrame(tube->centre);
+  const bool isTorus = centre.distance >= tolerance;
   Shape shape;
-  if (centre.distance >= kTolerance) {
-    shape = TorusOf(surface, *tube);
-  } else if (std::abs(NormalOf(*tube).DotProduct(z)) <= kTolerance) {
+  if (isTorus) {
+    shape = TorusOf(surface, *tube, tolerance);
+  } else if (std::abs(NormalOf(*tube).DotProduct(z)) * tube->radius <= tolerance) {
     shape = SphereOf(*tube, centre.foot, z);
   }
   if (!shape) return std::nullopt;
   const Dtk_dir round =
-      centre.distance >= kTolerance
-          ? shape->frame.Y
-          : z.CrossProduct(surface.GetProfileRadialFrame(surface.Range(kV).Middle()).direction);
+      isTorus ? shape->frame.Y
+              : z.CrossProduct(surface.GetProfileRadialFrame(surface.Range(kV).Middle()).direction);
   shape->radius += (NormalOf(*tube).DotProduct(round) > 0 ? -1 : 1) * surface.OffsetDistance();
   shape->frame = WithSeamOutside(shape->frame, surface.Range(kU));
   return shape;
@@ -365,7 +365,7 @@ Shape SphereOrTorusOf(const CDtk3d_SNurbs& surface, double tolerance) {
   }
   const Circle& tube = tubes.first;
   const Dtk_pnt centre = tube.centre.ProjectOnLine({parallel.centre, z});
-  const Shape shape = Distance(centre, tube.centre) < kTolerance
+  const Shape shape = Distance(centre, tube.centre) < tolerance
                           ? SphereOf(tube, centre, z)
                           : TorusOf(surface, fixed, tube, FrameAbout(centre, z, parallel.X));
   return shape && HasTubeThroughout(surface, fixed, tube, *shape, tolerance) ? shape : std::nullopt;

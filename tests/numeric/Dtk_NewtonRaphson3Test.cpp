@@ -61,8 +61,10 @@ TEST(NewtonRaphson, EndsWithoutSuccess) {
 
 TEST(NewtonRaphson, TheProblemHasASayInWhenToStop) {
   using enum Equation::Verdict;
-  for (const auto& [verdict, last, norm] :
-       {std::tuple{kNoOpinion, 0, 5e-9}, {kRejected, 10, 5e-9}, {kAccepted, 0, 1e-7}}) {
+  for (const auto& [verdict, last, norm] : {std::tuple{kNoOpinion, 0, 5e-9},
+                                            {kRejected, 10, 5e-9},
+                                            {kUnfinished, 20, 5e-9},
+                                            {kAccepted, 0, 1e-7}}) {
     Equation creeping(0, [](double) { return ValueAndSlope{5e-9, 1}; });
     creeping.verdict = verdict;
     EXPECT_EQ(creeping.Solve(20, 20), 0);

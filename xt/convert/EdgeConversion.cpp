@@ -6,6 +6,7 @@
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/topology/TopologyCopy.h"
 #include "xt/convert/BodyNodeLists.h"
 #include "xt/convert/CurveConversion.h"
 #include "xt/convert/EntityAttributes.h"
@@ -18,13 +19,6 @@ constexpr double kAtVertex = 1e-6;  // millimetres: an end of a curve this near 
 
 bool EndsAt(const Dtk_pnt& end, const Dtk_Vertex& vertex) {
   return (end - *PointOf(&vertex)).Norm() <= std::max(kAtVertex, vertex.GetTolerance().value);
-}
-
-// Of the two ways round a closed curve it is the one that the curve takes now.
-void TrimBetween(Dtk_Curve& curve, const Dtk_pnt& start, const Dtk_pnt& end) {
-  if (curve.GetParamMin() <= curve.GetParamMax()) return curve.SetTrimmingPoints(start, end);
-  curve.SetTrimmingPoints(end, start);
-  curve.TrimByParameters(curve.GetParamMax(), curve.GetParamMin());
 }
 
 bool WasTrimmedCurve(const Dtk_Curve& curve) {
@@ -61,7 +55,7 @@ Dtk_CurvePtr CurveBetweenVertices(const Dtk_Edge& edge) {
   const std::optional<Dtk_pnt> from = PointOf(start.get()), to = PointOf(end.get());
   if (curve && from && to &&
       !(EndsAt(curve->StartPoint(), *start) && EndsAt(curve->EndPoint(), *end)))
-    TrimBetween(*curve, *from, *to);
+    Dtk_TopologyTools::TrimBetween(*curve, *from, *to);
   return curve;
 }
 

@@ -8,6 +8,8 @@
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Vertex.h"
+#include "sources/util/topology/TopologyCopy.h"
+#include "xt/convert/TopologyWalks.h"
 #include "xt/convert/WireShell.h"
 #include "xt/convert/WireSplines.h"
 #include "xt/records/CurveValues.h"
@@ -19,6 +21,14 @@ Dtk_VertexPtr VertexOrEnd(const Dtk_VertexPtr& vertex, const Dtk_Curve& curve, b
   return vertex && vertex->GetPoint() ? vertex : MakeWireVertex(EndOfCurve(curve, isAtEnd));
 }
 
+// A copy from point to point, whose own ends lie on it.
+Dtk_CurvePtr CopyBetween(const Dtk_CurvePtr& curve, const Dtk_pnt& from, const Dtk_pnt& to) {
+  const Dtk_CurvePtr copy = Dtk_CloneCurve(curve);
+  Dtk_TopologyTools::TrimBetween(*copy, from, to);
+  copy->TrimByParameters(copy->GetParamMin(), copy->GetParamMax());
+  return copy;
+}
+
 void AddPiecesOf(const DtkParasolidWriteContext& context, const XtChainedEdge& use,
                  std::vector<XtWirePiece>& pieces) {
   Dtk_CurvePtr curve = use.edge->GetCurve(Dtk_Edge::Trim::kAsStored);
@@ -26,18 +36,17 @@ void AddPiecesOf(const DtkParasolidWriteContext& context, const XtChainedEdge& u
   Dtk_VertexPtr start = VertexOrEnd(use.edge->GetStartVertex().value, *curve, false);
   Dtk_VertexPtr end = VertexOrEnd(use.edge->GetEndVertex().value, *curve, true);
   const Dtk_pnt from = start->GetPoint()->GetPoint(), to = end->GetPoint()->GetPoint();
-  if (!context.body.hasKeptData || !use.isAlong) {
-    curve = Dtk_CloneCurve(curve);
-    curve->SetTrimmingPoints(from, to);
-  }
+  const double samePoint = context.options.smallDistance;
+  if (!context.body.hasKeptData || !use.isAlong) curve = CopyBetween(curve, from, to);
   if (!use.isAlong) {
     curve->Reverse();
     std::swap(start, end);
   }
 
-  const bool endsMeet = (to - from).Norm() < context.options.smallDistance;
+  const bool endsMeet = (to - from).Norm() < samePoint;
+  const bool goesRound = endsMeet && !MiddlePointOf(*curve).IsEqual(from, samePoint);
   const std::vector<Dtk_CurvePtr> parts = OpenPiecesOf(context, curve, endsMeet);
-  if (parts.size() > 1) end = start;
+  if (parts.size() > 1 || goesRound) end = start;
   for (const Dtk_CurvePtr& part : parts) {
     for (const Dtk_CurvePtr& smooth : SmoothPiecesOf(part)) {
       const XtCurveEnds ends{smooth->GetStartPoint(), smooth->GetEndPoint()};

@@ -41,10 +41,28 @@ bool HasNoBorder(const Dtk_Surface& surface, const DtkXtNode& written) {
   }
 }
 
+// The part of a ball or a torus within a box has edges, and a record knows no boxes. A torus that
+// reaches over its axis ends there.
+bool IsWithinBox(const Dtk_Surface& surface, const DtkXtNode& written) {
+  constexpr double kAll = 0.999;  // parts of the whole range
+  if (!surface.HasDomain() || (written.type != kXmtSphere && written.type != kXmtTorus))
+    return false;
+  const Dtk_Domain box = surface.GetDomain(), whole = surface.GetNaturalDomain().value;
+  const auto isPart = [&](Along along) {
+    return RangeOf(box, along).Length() < kAll * RangeOf(whole, along).Length();
+  };
+  const auto* const torus = dtk_Cast<Dtk_ToroidalSurface>(&surface);
+  const bool endsAtAxis =
+      torus && std::abs(torus->GetMajorRadius()) < std::abs(torus->GetMinorRadius());
+  return isPart(Along::kU) || (!endsAtAxis && isPart(Along::kV));
+}
+
 // Nothing can join a face that is its whole surface.
 bool NeedsNoLoop(const Dtk_Face& face, const Dtk_Surface& surface, const DtkXtNode& node) {
   const Dtk_ShellPtr shell = face.GetShell(0).value;
-  return shell && shell->GetNumFaces() == 1 && HasNoBorder(surface, BaseSurfaceOf(node));
+  const DtkXtNode& base = BaseSurfaceOf(node);
+  return shell && shell->GetNumFaces() == 1 && HasNoBorder(surface, base) &&
+         !IsWithinBox(surface, base);
 }
 
 // --- Surfaces that pass through their axis ---

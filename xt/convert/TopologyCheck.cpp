@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "sources/util/curves/Dtk_Curve.h"
+#include "sources/util/curves/PeriodicParameter.h"
 #include "sources/util/projection/Dtk_PointProjCurve2.h"
 #include "xt/convert/BodyNodeLists.h"
 #include "xt/convert/EdgeConversion.h"
@@ -69,9 +70,13 @@ bool LieOnEachOther(const DtkXtNode& a, const DtkXtNode& b) {
   Dtk_GeometricalTools::Dtk_PointProjCurve2 foot(
       *second, middle, kProjectionTolerance,
       ProjectionFlag::kParameterU | ProjectionFlag::kWholeCurve, Dtk_Extension::kOffset);
-  return foot.Projection() == dtkNoError &&
-         (foot.m_U - second->GetParamMin()) * (second->GetParamMax() - foot.m_U) > 0 &&
-         (second->EvaluatePoint(foot.m_U).value - middle).Norm() < kStitchingDistance;
+  if (foot.Projection() != dtkNoError) return false;
+  // The trim of a closed curve may lie in another turn than the foot.
+  const Dtk_Range trim = Dtk_Range{second->GetParamMin(), second->GetParamMax()}.Rising();
+  const double turn = second->GetDomain()->Length();
+  const double u =
+      second->IsClosed() ? *PeriodicModulo(foot.m_U, {trim.start, trim.start + turn}) : foot.m_U;
+  return trim.start < u && u < trim.end && (foot.m_Point - middle).Norm() < kStitchingDistance;
 }
 
 // A loop on its way through a vertex.

@@ -32,23 +32,29 @@ Dtk_Range RangeOfProfile(const Dtk_Curve& profile, const Dtk_TurnedSurface& surf
   return {snapped(profile.GetParamMin(), whole.start), snapped(profile.GetParamMax(), whole.end)};
 }
 
-// The parameters of the points that the whole conic has on the axis: none, one or two.
+// The parameters of the points that the whole conic has on the axis: none, one or two. Rounded data
+// leave the axis a little beside the conic's plane, so it is laid into that.
 std::vector<double> CrossingsOfAxis(const Dtk_Ellipse& conic, const Dtk_RevolutionFrame& frame) {
   constexpr double kReachOfAxis = 10000;  // millimetres
   constexpr bool kWholeCarriers = true;
+  constexpr double kNoDirection = 1e-6;  // of an axis that stands square on the plane
   const std::unique_ptr<CDtk3d_Curve> profile = DtkToCDtk_Ellipse(conic);
-  if (!profile) return {};
-  CDtk3d_Line axis(frame.origin, frame.axis.GetNormalized());
+  const Dtk_dir normal = conic.GetZDirection(), direction = frame.axis.GetNormalized();
+  const Dtk_dir flat = direction - direction.DotProduct(normal) * normal;
+  if (!profile || flat.Norm() < kNoDirection) return {};
+  const double height = (frame.origin - conic.GetCenterPoint()).DotProduct(normal);
+  CDtk3d_Line axis(frame.origin - height * normal, flat.GetNormalized());
   axis.SetRange(-kReachOfAxis, kReachOfAxis);
   const CDtkIntCv_CurveCurve intersection(*profile, axis, kCrossing, kWholeCarriers);
 
-  std::vector<double> crossings;
+  std::vector<Dtk_pnt> met;
   for (const CDtkIntCv_Result& hit : intersection.Results()) {
-    const bool isNew =
-        crossings.empty() || (hit.point - intersection.GetPoint(0)).Norm() > kCrossing;
-    if (isNew && crossings.size() < 2)
-      crossings.push_back(conic.GetParameterOfPoint(hit.point).value);
+    const bool isNew = met.empty() || (hit.point - met[0]).Norm() > kCrossing;
+    if (isNew && met.size() < 2 && frame.DistanceFromAxis(hit.point) < kOnAxis)
+      met.push_back(hit.point);
   }
+  std::vector<double> crossings;
+  for (const Dtk_pnt& point : met) crossings.push_back(conic.GetParameterOfPoint(point).value);
   return crossings;
 }
 

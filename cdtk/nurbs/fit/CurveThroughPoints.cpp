@@ -42,7 +42,13 @@ Layout LayoutOf(std::span<const Pnt> points, bool allowLine) {
   if (!(first.Normalize() >= kTolerance && second.Normalize() >= kTolerance))
     return Layout::kUnclear;
   if (!allowLine || CrossNorm(first, second) >= kTolerance) return Layout::kBent;
-  const auto isOnLine = [&](const Pnt& p) { return CrossNorm(first, p - points[0]) <= kTolerance; };
+  // Points that run back beyond an end are on the line, but not on the piece between the ends.
+  const double length = first.DotProduct(points[last] - points[0]);
+  const auto isOnLine = [&](const Pnt& p) {
+    const double along = first.DotProduct(p - points[0]);
+    return CrossNorm(first, p - points[0]) <= kTolerance && -kTolerance <= along &&
+           along <= length + kTolerance;
+  };
   return !IsLoop(points) && std::ranges::all_of(points, isOnLine) ? Layout::kLine
                                                                   : Layout::kUnclear;
 }

@@ -195,7 +195,7 @@ std::unique_ptr<CDtk3d_Surf> CDtk3d_Cone::CloneExtended(const CDtk3d_Margins& ma
   const CDtk3d_ParamRange& v = Range(kV);
   Dtk_Range grown =
       Dtk_Range{v.min - margins.before.y * m_cos, v.max + margins.after.y * m_cos}.Rising();
-  if (const double apex = HeightAtRadius(0); PassesApex(grown, apex))
+  if (const double apex = HeightAtRadius(0); PassesApex(grown, apex) && v.IsFinite())
     (std::min(v.min, v.max) - apex > -kTolerance ? grown.start : grown.end) = apex;
   clone->SetHeightRange(grown.start, grown.end);
   return clone;
@@ -261,7 +261,7 @@ std::unique_ptr<CDtk3d_Surf> CDtk3d_Cone::MakeDraftSurface(const CDtk3d_Axis1& p
                                                            double angle) const {
   if (std::abs(std::abs(m_position.Z.DotProduct(pull.direction)) - 1) > kTolerance) return nullptr;
   const double height = pull.direction.DotProduct(GetApex() - pull.origin);
-  const double drafted = m_halfAngle + (height > 0 ? angle : -angle);
+  const double drafted = m_halfAngle + ((height > 0) == (m_halfAngle > 0) ? angle : -angle);
   if (std::abs(drafted) <= kTolerance) return nullptr;
   const Dtk_pnt apex = GetApex() + (m_tan * height / std::tan(drafted) - height) * pull.direction;
   return std::make_unique<CDtk3d_Cone>(drafted, apex, m_position.X, m_position.Y);

@@ -1,4 +1,5 @@
 // Curves on a cylinder, and its outline.
+#include <algorithm>
 #include <cmath>
 
 #include "cdtk/curves/CDtk3d_Line.h"
@@ -29,8 +30,10 @@ std::unique_ptr<CDtk2d_Line> StraightPCurve(const CDtk3d_Cylinder& cylinder,
 
   PCurveEnds ends(cylinder, curve);
   const double endSide = circle ? cylinder.Range(kU).period : 0;
-  ends.start = SnappedToSeam(cylinder, ends.start, 0, curve.StartPoint(), precision);
-  ends.end = SnappedToSeam(cylinder, ends.end, endSide, curve.EndPoint(), precision);
+  // Both ends of a tiny arc would go to the seam, one to each side, and it would become a turn.
+  const double reach = std::min(precision, curve.GetLength(kCoarseTolerance) / 2);
+  ends.start = SnappedToSeam(cylinder, ends.start, 0, curve.StartPoint(), reach);
+  ends.end = SnappedToSeam(cylinder, ends.end, endSide, curve.EndPoint(), reach);
   if (circle) {
     ends.FollowCircle(kU, *circle);
     ends.Level(kV);

@@ -110,6 +110,19 @@ std::vector<Dtk_2dpnt> NodesOf(const CDtk2d_Curve& pcurve) {
   return points;
 }
 
+// In the sense of the turn, without a step back, and not past the start.
+bool GoesRoundOnce(Points points, const Dtk_2dpnt& centre, double turn) {
+  double swept = 0;
+  for (size_t i = 1; i < points.size(); ++i) {
+    const Dtk_2ddir from = points[i - 1] - centre, to = points[i] - centre;
+    const double angle = std::atan2(from.CrossProduct(to), from.DotProduct(to));
+    const double step = turn < 0 ? -angle : angle;
+    if (step < -kTolerance) return false;
+    swept += step;
+  }
+  return swept <= kTwoPi + kTolerance;
+}
+
 // The circle through the first point and the two others, if all points lie on it.
 std::optional<CDtk2d_Circle::Arc> ArcThrough(Points points, const Dtk_2dpnt& middle,
                                              const Dtk_2dpnt& last) {
@@ -124,7 +137,10 @@ std::optional<CDtk2d_Circle::Arc> ArcThrough(Points points, const Dtk_2dpnt& mid
   const auto isOnCircle = [&](const Dtk_2dpnt& point) {
     return std::abs(Distance(point, centre) - radius) <= kTolerance;
   };
-  if (radius > kTooFlat * a.Norm() || !std::ranges::all_of(points, isOnCircle)) return std::nullopt;
+  if (radius > kTooFlat * a.Norm() || !std::ranges::all_of(points, isOnCircle) ||
+      !GoesRoundOnce(points, centre, turn)) {
+    return std::nullopt;
+  }
   return CDtk2d_Circle::Arc{centre, points.front(), points.back(), turn > 0};
 }
 
@@ -143,7 +159,13 @@ std::unique_ptr<CDtk3d_Curve> LineOrArcThrough(const CDtk3d_Plan& plane, Points 
   const auto isOnLine = [&](const Dtk_2dpnt& point) {
     return CrossNorm(setOut, point - points[0]) <= kTolerance;
   };
-  if (!std::ranges::all_of(points, isOnLine)) return nullptr;
+  const auto runsBack = [&](const Dtk_2dpnt& point, const Dtk_2dpnt& next) {
+    return setOut.DotProduct(next - point) < -kTolerance;
+  };
+  if (!std::ranges::all_of(points, isOnLine) ||
+      std::ranges::adjacent_find(points, runsBack) != points.end()) {
+    return nullptr;
+  }
   return CDtk3d_Line::Through(plane.PointAt(points.front()), plane.PointAt(points.back()));
 }
 

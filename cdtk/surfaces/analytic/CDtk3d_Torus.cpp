@@ -227,9 +227,10 @@ void CDtk3d_Torus::SetRange(Along along, double from, double to) {
   rule.radius = m_major + TubeRadius();
   rule.across = Range(kU).Middle();
   const Dtk_Range asked = IntoFirstTurn(from, to, kTwoPi);
-  const double start = std::max(asked.start, 0.0);
+  double start = std::max(asked.start, 0.0);
   if (asked.Length() < kTolerance || std::min(asked.end, kTwoPi) - start >= asked.Length() / 2)
     return SetAngleRange(kV, from, to, rule);
+  if (asked.start < 0 && asked.Length() < kTwoPi) start = asked.start + kTwoPi;
   rule.allowed = {start, start + std::min(asked.Length(), kTwoPi)};
   SetAngleRange(kV, rule.allowed.start, rule.allowed.end, rule);
 }
@@ -276,22 +277,22 @@ CDtk3d_Box CDtk3d_Torus::ComputeBoundingBox() const {
 
 // Other tori
 
-// The reach turns a tilt into a distance.
-bool CDtk3d_Torus::HasAxisOf(const CDtk3d_Torus& other, double reach, double tolerance) const {
+bool CDtk3d_Torus::HasAxisOf(const CDtk3d_Torus& other, double tolerance) const {
+  const double outer = std::abs(m_major) + std::abs(TubeRadius());
   return Distance(Centre(), other.Centre()) <= tolerance &&
          std::abs(m_major - other.m_major) <= tolerance &&
-         CrossNorm(m_position.Z, other.m_position.Z) * std::abs(reach) < tolerance;
+         CrossNorm(m_position.Z, other.m_position.Z) * outer < tolerance;
 }
 
 bool CDtk3d_Torus::IsEqual(const CDtk3d_Abs& other, double tolerance) const {
   const auto* torus = other.As<CDtk3d_Torus>();
-  return torus && HasAxisOf(*torus, TubeRadius(), tolerance) &&
+  return torus && HasAxisOf(*torus, tolerance) &&
          std::abs(torus->TubeRadius() - TubeRadius()) <= tolerance;
 }
 
 std::optional<double> CDtk3d_Torus::IsOffsetOf(const CDtk3d_Surf& other, double tolerance) const {
   const auto* torus = other.As<CDtk3d_Torus>();
-  if (!torus || !HasAxisOf(*torus, TubeRadius() + m_major, tolerance)) return std::nullopt;
+  if (!torus || !HasAxisOf(*torus, tolerance)) return std::nullopt;
   return torus->TubeRadius() - TubeRadius();
 }
 

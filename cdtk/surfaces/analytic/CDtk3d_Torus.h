@@ -88,7 +88,7 @@ class CDtk3d_Torus final : public CDtk3d_PlacedSurf, public CDtk3d_Copies<CDtk3d
   void InitRanges(const Dtk_2ddir& spans, std::optional<int> fewestIntervals);
   Dtk_Range AllowedTubeRange() const;
   double ParallelRadius(double u) const;
-  bool HasAxisOf(const CDtk3d_Torus& other, double reach, double tolerance) const;
+  bool HasAxisOf(const CDtk3d_Torus& other, double tolerance) const;
   void ScaleShape(double factor) override;
   void RenewSampleCounts() override;
   void TurnOver() override;

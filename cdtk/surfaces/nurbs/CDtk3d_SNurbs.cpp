@@ -18,10 +18,22 @@ CDtk3d_NurbsNet SmallestNet() {
 }
 
 bool IsFarFromClamped(const CDtk3d_NurbsNet& net, Along along) {
-  constexpr double kAsGoodAsClamped = 1e-4;
-  return !net.Direction(along).periodic &&
-         (net.Knots(along).front() < net.Domain(along).start - kAsGoodAsClamped ||
-          net.Knots(along).back() > net.Domain(along).end + kAsGoodAsClamped);
+  constexpr double kAsGoodAsClamped = 1e-4;  // on a domain below 1, that part of it
+  const Dtk_Range domain = net.Domain(along);
+  const double margin = kAsGoodAsClamped * std::min(1.0, domain.Length());
+  return !net.Direction(along).periodic && (net.Knots(along).front() < domain.start - margin ||
+                                            net.Knots(along).back() > domain.end + margin);
+}
+
+// So small that neither end of the domain joins the knot beside it.
+double GroupingTolerance(const CDtk3d_NurbsNet& net, Along along, double tolerance) {
+  constexpr double kAlmostAll = 0.75;
+  const std::span<const double> knots = net.Knots(along);
+  for (const int knot : {net.Order(along), net.PoleCount(along)}) {
+    const double span = knots[static_cast<size_t>(knot)] - knots[static_cast<size_t>(knot) - 1];
+    if (tolerance > kAlmostAll * span) tolerance = span / 2;
+  }
+  return tolerance;
 }
 
 bool LiesInside(const Dtk_Range& range, const Dtk_Range& domain) {
@@ -193,6 +205,7 @@ bool CDtk3d_SNurbs::SetUniformKnots(Along along, bool periodic) {
 }
 
 DistinctKnots CDtk3d_SNurbs::GetDistinctKnots(Along along, double tolerance) {
+  tolerance = GroupingTolerance(m_net, along, tolerance);
   DistinctKnots distinct = GroupKnots(m_net.Knots(along), Order(along), tolerance);
   CDtk3d_NetData data = m_net.Tables();
   CDtk3d_NetKnots& direction = data.directions[along];

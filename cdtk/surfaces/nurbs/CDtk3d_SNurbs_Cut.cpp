@@ -29,11 +29,21 @@ Dtk_Range OntoEndsOfDomain(Dtk_Range window, const Dtk_Range& domain, double sna
   return window;
 }
 
+// A knot that moved instead would take the surface along. Never both sides onto one knot.
+Dtk_Range OntoNearKnots(std::span<const double> knots, const Dtk_Range& window, double snapping) {
+  const double reach = std::min(snapping, window.Length() / 2);
+  const auto moved = [&](double t) {
+    const double knot = std::ranges::min(knots, {}, [t](double k) { return std::abs(k - t); });
+    return std::abs(knot - t) < reach ? knot : t;
+  };
+  return {moved(window.start), moved(window.end)};
+}
+
 // Never narrower than the closest knots are apart, and on the knots that its sides are next to.
 Dtk_Range OntoKnots(const CDtk3d_NurbsNet& net, Along along, Dtk_Range window) {
   const std::vector<double> knots =
       GroupKnots(net.Knots(along), net.Order(along), kSameKnot).values;
-  double snapping = 1e-4;
+  double snapping = 1e-4 * std::min(1.0, net.Domain(along).Length());
   for (size_t i = 1; i + 1 < knots.size(); ++i)
     snapping = std::min(snapping, (knots[i] - knots[i - 1]) / 2);
   window = Widened(window, net.Domain(along), snapping);
@@ -75,12 +85,13 @@ CDtk3d_SNurbs::Ptr CDtk3d_SNurbs::SplitAt(Along along, double t, double closing)
 }
 
 bool CDtk3d_SNurbs::RestrictToWindow(std::array<Dtk_Range, 2> window, double closing) {
-  constexpr double kLeastShare = 1e-5, kAtEnd = 1e-5;
+  constexpr double kLeastShare = 1e-5, kAtKnot = 1e-5;
   std::optional<CDtk3d_NurbsNet> net = m_net;
   for (const Along along : kBothDirections) {
     const Dtk_Range domain = m_net.Domain(along);
-    const Dtk_Range side =
-        OntoEndsOfDomain(Widened(window[along], domain, kLeastShare), domain, kAtEnd);
+    const Dtk_Range side = OntoEndsOfDomain(
+        OntoNearKnots(m_net.Knots(along), Widened(window[along], domain, kLeastShare), kAtKnot),
+        domain, kAtKnot);
     net = side == domain ? net->Clamped(along)
                          : net->InsertWindowKnots(along, side).ExtractPiece(along, side);
     if (!net) return false;

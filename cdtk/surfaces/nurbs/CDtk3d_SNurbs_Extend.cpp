@@ -1,22 +1,12 @@
 // A NURBS surface made larger: its rows are prolonged as curves, and a skin is laid through them.
-#include <numeric>
 #include <utility>
 
 #include "cdtk/surfaces/RangeRules.h"
-#include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
+#include "cdtk/surfaces/nurbs/GrevilleParam.h"
 
 using namespace cdtk;
 
 namespace {
-
-// Where a pole of a clamped direction has the most say.
-double GrevilleParam(const CDtk3d_NurbsNet& net, Along along, int index) {
-  if (index == 0) return net.Domain(along).start;
-  if (index + 1 == net.PoleCount(along)) return net.Domain(along).end;
-  const auto knots = net.Knots(along).subspan(static_cast<size_t>(index) + 1,
-                                              static_cast<size_t>(net.Order(along)) - 1);
-  return std::accumulate(knots.begin(), knots.end(), 0.0) / static_cast<double>(knots.size());
-}
 
 // A row for each pole across. Those that couldn't be prolonged are null.
 CDtk3d_Skin ProlongedRows(const CDtk3d_NurbsNet& net, Along along, const Dtk_Range& range,

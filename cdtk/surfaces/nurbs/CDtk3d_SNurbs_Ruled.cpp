@@ -1,6 +1,8 @@
 // The ruled surface between two opposite edges of a NURBS surface.
+#include <algorithm>
+
 #include "cdtk/surfaces/RangeRules.h"
-#include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
+#include "cdtk/surfaces/nurbs/GrevilleParam.h"
 #include "cdtk/surfaces/swept/CDtk3d_SRuled.h"
 
 using namespace cdtk;
@@ -33,18 +35,31 @@ double Deviation(const CDtk3d_SNurbs& surface, Along along, const Dtk_dir& direc
 std::optional<Dtk_dir> DirectionOfRulings(const CDtk3d_SNurbs& surface, Along along,
                                           double tolerance) {
   const auto [from, to] = surface.Window(along);
+  std::vector<double> lines = GrevilleParamsInUse(surface, Across(along));
+  for (int line = 0; line < kLines; ++line)
+    lines.push_back(ParamOfLine(surface, Across(along), line));
   std::optional<Dtk_Axis> ruling;
-  for (int line = 0; line < kLines; ++line) {
-    const auto curve =
-        surface.IsoCurve(Across(along), ParamOfLine(surface, Across(along), line), from, to);
+  for (const double t : lines) {
+    const auto curve = surface.IsoCurve(Across(along), t, from, to);
     ruling = curve ? curve->IsStraight(tolerance) : std::nullopt;
     if (!ruling) return std::nullopt;
   }
   return ruling->direction;
 }
 
-// Null for an edge that is a point. A line or a circle has parameters of its own, so rails that
-// aren't both circles keep the surface's, by which their points belong together.
+bool AreCircles(const std::array<std::unique_ptr<CDtk3d_Curve>, 2>& rails) {
+  return std::ranges::all_of(rails,
+                             [](const auto& rail) { return rail->Kind() == CDtk3d_Kind::kCircle; });
+}
+
+// The part of its arc that lies between a circle's middle and the point.
+double ShareFromMiddle(const CDtk3d_Curve& circle, const Dtk_pnt& point) {
+  const double angle = circle.ParamOfPoint(point) - Middle(circle.Range());
+  return std::remainder(angle, kTwoPi) / circle.Range().Length();
+}
+
+// Null for an edge that is a point. The surface's parameters say which points of two rails belong
+// together, while lines and circles have their own: only circles that both divide alike stay such.
 std::array<std::unique_ptr<CDtk3d_Curve>, 2> RailsOf(const CDtk3d_SNurbs& surface, Along rulings) {
   const auto [from, to] = surface.Window(Across(rulings));
   const std::array ends{surface.Window(rulings).start, surface.Window(rulings).end};
@@ -53,10 +68,17 @@ std::array<std::unique_ptr<CDtk3d_Curve>, 2> RailsOf(const CDtk3d_SNurbs& surfac
     rails[i] = surface.IsoCurve(rulings, ends[i], from, to);
     if (rails[i] && rails[i]->IsDegenerate()) rails[i].reset();
   }
-  if (!rails[0] || !rails[1] || std::abs(surface.OffsetDistance()) > kTolerance ||
-      (rails[0]->Kind() == CDtk3d_Kind::kCircle && rails[1]->Kind() == CDtk3d_Kind::kCircle)) {
+  if (!rails[0] || !rails[1] || std::abs(surface.OffsetDistance()) > kTolerance) return rails;
+  const auto isDividedAlike = [&](double share) {
+    constexpr double kAlike = 1e-6;
+    const auto placeOn = [&](size_t i) {
+      return ShareFromMiddle(*rails[i],
+                             surface.PointAt(Uv(rulings, ends[i], std::lerp(from, to, share))));
+    };
+    return std::abs(placeOn(0) - placeOn(1)) < kAlike;
+  };
+  if (AreCircles(rails) && std::ranges::all_of(std::array{0.25, 0.5, 0.75}, isDividedAlike))
     return rails;
-  }
   for (const size_t i : {0u, 1u})
     rails[i] = PieceOfCurve(*surface.IsoNurbs(rulings, ends[i]), from, to);
   return rails;

@@ -128,7 +128,11 @@ CDtk3d_Inversion CDtk3d_SExtrud::InvertPoint(const Dtk_pnt& point, std::optional
   CDtk3d_Inversion result;
   result.accepted = Evaluate(result.at, uv, std::max(order, 0));
   result.at.uv = uv;
-  return result;
+  const double distance = Distance(result.at.P, point);
+  if (ShapeOfProfile().line || IsSquareToProfile() || distance <= tolerance) return result;
+  // Beside a surface that leans over, the way along d doesn't end at the nearest point.
+  CDtk3d_Inversion nearest = CDtk3d_Surf::InvertPoint(point, uv, tolerance, order);
+  return nearest.accepted && Distance(nearest.at.P, point) < distance ? nearest : result;
 }
 
 std::unique_ptr<CDtk3d_Curve> CDtk3d_SExtrud::IsoCurve(Along fixed, double value, double from,

@@ -59,14 +59,12 @@ std::unique_ptr<CDtk2d_Curve> LineOfMeridian(const CDtk3d_SRevol& surface,
     const auto at = surface.EvaluateD1({u, v});
     return at && at->Dv.DotProduct(circle.DerivativeAt(t)) > 0 ? 1.0 : -1.0;
   };
-  const auto isOnSeam = [](double v) {
-    return std::abs(v) <= kOnSeam || std::abs(v - kTwoPi) <= kOnSeam;
-  };
+  const bool startsOnSeam = std::abs(first) <= kOnSeam || std::abs(first - kTwoPi) <= kOnSeam;
   if (std::abs(last - first) < kWholeCircle) {
     last += senseAt(first, circle.Start()) * (circle.IsClosed() ? kTwoPi : 0);
-  } else if (isOnSeam(first)) {
+  } else if (startsOnSeam) {
     first = last - senseAt(last, circle.End()) * circle.Range().Length();
-  } else if (isOnSeam(last)) {
+  } else {  // the arc may pass the seam
     last = first + senseAt(first, circle.Start()) * circle.Range().Length();
   }
   auto line = CDtk2d_Line::Through({u, first}, {u, last});
@@ -208,8 +206,10 @@ std::optional<double> CDtk3d_SRevol::IsOffsetOf(const CDtk3d_Surf& other, double
   const auto* surface = other.As<CDtk3d_SRevol>();
   if (!surface || surface->Profile().Kind() != Profile().Kind()) return std::nullopt;
   const Dtk_dir& d = m_axis.direction;
+  // What turns a tilt of the axis into a distance: short profiles may lie far from it.
   const double reach = tolerance > kTolerance && CDtk_IsCurveBounded(Profile())
-                           ? Profile().GetLength(kCoarseTolerance)
+                           ? std::max(Profile().GetLength(kCoarseTolerance),
+                                      GetProfileRadialFrame(Profile().End()).distance)
                            : 1;
   const auto own = SideOfProfile(*this, tolerance), others = SideOfProfile(*surface, tolerance);
   if (GetRadialFrame(surface->m_axis.origin).distance > tolerance ||

@@ -144,8 +144,8 @@ bool CDtk3d_SRuled::IsEqual(const CDtk3d_Abs& other, double tolerance) const {
 
 std::optional<double> CDtk3d_SRuled::IsOffsetOf(const CDtk3d_Surf& other, double) const {
   const auto* surface = other.As<CDtk3d_SRuled>();
-  if (!surface || !FirstRail().IsSameGeometry(surface->FirstRail(), kTolerance) ||
-      !SecondRail().IsSameGeometry(surface->SecondRail(), kTolerance)) {
+  if (!surface || !AreOneCarrier(FirstRail(), surface->FirstRail()) ||
+      !AreOneCarrier(SecondRail(), surface->SecondRail())) {
     return std::nullopt;
   }
   return other.OffsetDistance() - m_offset;

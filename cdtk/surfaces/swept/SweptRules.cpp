@@ -81,10 +81,20 @@ Dtk_Range RangeOnProlonged(const CDtk3d_Curve& curve, const CDtk3d_Curve& prolon
           growth.after > kTolerance ? prolonged.End() : carried(growth.range.end)};
 }
 
+bool AreOneCarrier(const CDtk3d_Curve& a, const CDtk3d_Curve& b) {
+  constexpr double kApart = 1e-6;
+  const auto meetAt = [&](double share) {
+    const Dtk_pnt point = b.PointAt(ParamAtShare(b.Range(), share));
+    return Distance(a.PointAt(a.ParamOfPoint(point)), point) <= kApart;
+  };
+  return a.IsSameGeometry(b, kTolerance) &&
+         (a.Kind() != CDtk3d_Kind::kCNurbs || (meetAt(0.41) && meetAt(0.75)));
+}
+
 std::optional<double> OffsetBetween(
     const ProfileWithOffset& own, const ProfileWithOffset& other, const Dtk_dir& side,
     double tolerance, const std::function<void(CDtk3d_Curve&, const CDtk3d_Curve&)>& bringOver) {
-  if (own.profile.IsSameGeometry(other.profile, kTolerance)) return other.offset - own.offset;
+  if (AreOneCarrier(own.profile, other.profile)) return other.offset - own.offset;
   const std::optional<double> ownShare = OffsetTowards(own.profile, side, tolerance);
   const std::optional<double> otherShare = OffsetTowards(other.profile, side, tolerance);
   if (!ownShare || !otherShare) return std::nullopt;
@@ -93,7 +103,7 @@ std::optional<double> OffsetBetween(
     const auto carrier = CarrierOf(own.profile);
     if (sense < 0) carrier->Reverse();
     bringOver(*carrier, *target);
-    if (carrier->IsSameGeometry(*target, kTolerance))
+    if (AreOneCarrier(*carrier, *target))
       return sense * (other.offset + *otherShare) - (own.offset + *ownShare);
   }
   return std::nullopt;

@@ -72,6 +72,10 @@ Dtk_Range RangeOnProlonged(const CDtk3d_Curve& curve, const CDtk3d_Curve& prolon
 
 // --- Offsets ---
 
+// In the same sense. For IsSameGeometry alone, NURBS curves that have the same poles are one,
+// whatever their weights and knots.
+bool AreOneCarrier(const CDtk3d_Curve& a, const CDtk3d_Curve& b);
+
 // A surface by its profile: its normal is side x C'.
 struct ProfileWithOffset {
   const CDtk3d_Curve& profile;

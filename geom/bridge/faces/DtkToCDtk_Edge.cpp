@@ -138,6 +138,13 @@ Ends EndsOfClosedCurve(const CDtk3d_Curve& curve, const Ends& vertices, double v
   return ends;
 }
 
+// Even if the end is near: the edge would overlap its neighbour.
+bool PassesBeforeEnd(const CDtk3d_Curve& curve, const Dtk_pnt& vertex, double toEnd) {
+  constexpr double kAtEnd = 0.01;    // millimetres
+  constexpr double kOnCurve = 0.01;  // parts of the distance to the end
+  return toEnd > kAtEnd && Distance(vertex, NearestPoint(curve, vertex)) < kOnCurve * toEnd;
+}
+
 // The curve is turned round when it runs from the end vertex to the start. A foot outside its range
 // gives way to its own end.
 Ends EndsOfOpenCurve(CDtk3d_Curve& curve, const Ends& vertices) {
@@ -145,7 +152,8 @@ Ends EndsOfOpenCurve(CDtk3d_Curve& curve, const Ends& vertices) {
   const double length = curve.GetLength(kCoarseTolerance);
   const double reach = std::clamp(length / 2, kLeastReach, kLargestReach);
   const auto misses = [&](const Dtk_pnt& vertex, const Dtk_pnt& end) {
-    return length > reach && Distance(vertex, end) > reach;
+    const double gap = Distance(vertex, end);
+    return length > reach && (gap > reach || PassesBeforeEnd(curve, vertex, gap));
   };
   const auto footOf = [&](const Dtk_pnt& vertex) {
     return curve.ProjectPoint(vertex, std::nullopt, kTolerance);

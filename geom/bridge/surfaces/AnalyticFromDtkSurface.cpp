@@ -51,16 +51,15 @@ SurfPtr MakeCylinder(Dtk_RevolutionFrame frame, double radius) {
                            .leftHanded = placement.leftHanded});
 }
 
-// Whether the face lies where major + minor cos v is negative. The minor radius is positive.
+// Whether the face lies where major + minor cos v is negative. The minor radius is positive. The
+// middle of its range tells that; the start only does for a whole turn, which has no middle.
 bool LiesAcrossAxis(const Dtk_TorusRadii& radii, const Dtk_Range& v) {
   if (radii.minor - kTolerance <= std::abs(radii.major)) return radii.major < -kTolerance;
   if (std::abs(radii.major) <= kTolerance) return false;
+  if (v.Length() < kTwoPi - kTolerance)
+    return radii.major + radii.minor * std::cos((v.start + v.end) / 2) < 0;
   const double crossing = std::acos(-radii.major / radii.minor);
-  const bool startsThere =
-      crossing + kTolerance < v.start && v.start < kTwoPi - crossing - kTolerance;
-  const bool middleIsThere = v.Length() < kTwoPi - kTolerance &&
-                             radii.major + radii.minor * std::cos((v.start + v.end) / 2) < 0;
-  return startsThere || middleIsThere;
+  return crossing + kTolerance < v.start && v.start < kTwoPi - crossing - kTolerance;
 }
 
 }  // namespace
@@ -113,14 +112,21 @@ SurfPtr CDtk_TorusFromDtkSurface(const Dtk_ToroidalSurface& torus) {
   const Placement placement(isInsideOut ? Opposite(torus.GetFrame()) : torus.GetFrame());
   const Dtk_TorusRadii radii{isInsideOut ? -torus.GetMajorRadius() : torus.GetMajorRadius(),
                              std::abs(torus.GetMinorRadius())};
-  const bool isAcross = LiesAcrossAxis(radii, RangeOf(torus.GetDomain(), kV));
+  const Dtk_Range v = RangeOf(torus.GetDomain(), kV);
+  const bool isAcross = LiesAcrossAxis(radii, v);
   const CDtk3d_Torus result(radii.minor, isAcross ? -radii.major : radii.major, placement.position);
 
   const double phase = result.Phase();
-  const Dtk_2ddir offset = isAcross ? Dtk_2ddir(-kPi - phase, kPi)
-                                    : Dtk_2ddir(phase > -kTolerance ? phase - kTwoPi : phase, 0);
+  const double sense = isAcross ? 1 : -1;
+  Dtk_2ddir offset = isAcross ? Dtk_2ddir(-kPi - phase, kPi)
+                              : Dtk_2ddir(phase > -kTolerance ? phase - kTwoPi : phase, 0);
+  // Nobody moves parameters by a turn where the tube ends on the axis.
+  if (!result.Range(kU).IsPeriodic() && v.Length() < kTwoPi - kTolerance) {
+    const double middle = sense * ((v.start + v.end) / 2 + offset.x);
+    offset.x -= sense * kTwoPi * std::floor(middle / kTwoPi);
+  }
   return Mapped(result, {.swap = true,
                          .offset = offset,
-                         .scale = {isAcross ? 1.0 : -1.0, placement.Sense()},
+                         .scale = {sense, placement.Sense()},
                          .leftHanded = placement.leftHanded});
 }

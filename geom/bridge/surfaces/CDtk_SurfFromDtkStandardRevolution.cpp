@@ -88,6 +88,15 @@ class RevolutionBuilder {
     const CDtkIntCv_CurveCurve common(Curve(), axis, kTolerance, true);
     for (const CDtkIntCv_Result& hit : common.Results()) m_crossings.push_back(hit.t1);
     std::ranges::sort(m_crossings);
+    if (Curve().IsPeriodic() && m_crossings.size() == 2) JoinTouchingCrossings();
+  }
+
+  // Rounding lets a profile that touches the axis pass it by a hair, and so meet it twice.
+  void JoinTouchingCrossings() {
+    const double low = m_crossings[0], high = m_crossings[1], period = Curve().Period();
+    const double gap = high - low;
+    const double middle = (low + high + (gap > period / 2 ? period : 0)) / 2;
+    if (SpokeTo(Curve().PointAt(middle)).Norm() < kOnAxis) m_crossings = {middle};
   }
 
   // With the seam on the axis. The domain tells the side, else the frame's X or Y.
@@ -239,12 +248,13 @@ class RevolutionBuilder {
   SurfPtr AsRevolution(bool endsAtAxis) const {
     auto surface =
         std::make_unique<CDtk3d_SRevol>(Curve(), CDtk3d_Axis1(m_axis.point, m_axis.direction));
+    const CDtk3d_Curve& profile = surface->Profile();
     if (endsAtAxis) {
-      surface->SetParamBounds(kV, Curve().Start(), Curve().End());
+      surface->SetParamBounds(kV, profile.Start(), profile.End());
     } else if (Curve().IsPeriodic() && !surface->Range(kV).HasPointBoundary()) {
       surface->SetPeriodic(kV, Curve().Period());
     }
-    surface->SetParamTransform(MappingOfTurn(m_source, m_profile.change));
+    surface->SetParamTransform(MappingOfTurn(m_source, m_profile.ChangeInto(profile)));
     return surface;
   }
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/curves/CDtk3d_Ellipse.h"
 #include "cdtk/surfaces/CDtk3d_SMesh.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
@@ -17,6 +18,8 @@
 #include "geom/bridge/surfaces/ConvertedProfile.h"
 #include "sources/util/BaseTypes/text/Messages.h"
 #include "sources/util/GeometryCopy.h"
+#include "sources/util/curves/Dtk_CurveHermiteSampler.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_ConicalSurface.h"
 #include "sources/util/surfaces/Dtk_CylindricalSurface.h"
@@ -55,26 +58,51 @@ SurfPtr CDtk_SRevolFromDtkSurface(const Dtk_RevolutionSurface& source) {
       *profile.curve, CDtk3d_Axis1(source.GetAxisOrigin(), source.GetAxisDirection()));
   if (profile.curve->IsPeriodic() && !surface->Range(kV).HasPointBoundary())
     surface->SetPeriodic(kV, profile.curve->Period());
-  surface->SetParamTransform(MappingOfTurn(source, profile.change));
+  surface->SetParamTransform(MappingOfTurn(source, profile.ChangeInto(surface->Profile())));
   return surface;
+}
+
+bool AreCirclesOfOneSpan(const CDtk3d_Curve& first, const CDtk3d_Curve& second) {
+  return first.As<CDtk3d_Circle>() && second.As<CDtk3d_Circle>() &&
+         std::abs(first.Range().Length() - second.Range().Length()) <= kTolerance;
 }
 
 // The model joins the start of one rail to the start of the other; the library joins two circles at
 // equal angles. The second one keeps its points, and gets the first one's angle at its start.
 void StartAtOneAngle(const CDtk3d_Curve& first, CDtk3d_Curve& second) {
+  if (first.Start() == second.Start()) return;
   const auto* circle = second.As<CDtk3d_Circle>();
-  if (!circle || !first.As<CDtk3d_Circle>() || first.Start() == second.Start()) return;
   const Dtk_Range own = second.Range();
   second.Rotate({circle->Centre(), circle->Position().Z}, own.start - first.Start());
   second.SetRange(first.Start(), first.Start() + own.Length());
 }
 
+// The exact NURBS form of an arc runs slower and faster: rulings from it to any other curve would
+// join other points than the model's. An arc gets one that keeps to the angle.
+void RunByAngle(const Dtk_Curve& source, std::unique_ptr<CDtk3d_Curve>& rail) {
+  constexpr double kBesideArc = 1e-5;
+  constexpr int kMostHalvings = 10;
+  if (!rail->As<CDtk3d_Circle>() && !rail->As<CDtk3d_Ellipse>()) return;
+  const Dtk_Range range{source.GetParamMin(), source.GetParamMax()};
+  Dtk_CurveHermiteSampler sampler(source, range.Rising());
+  sampler.Refine(kBesideArc, kMostHalvings);
+  auto even = DtkToCDtk_Curve(sampler.BuildNurbs());
+  if (!even) return;
+  if (range.start > range.end) even->Reverse();
+  rail = std::move(even);
+}
+
 // A rail that doesn't convert is taken for an apex.
 SurfPtr CDtk_SRuledFromDtkSurface(const Dtk_RuledSurface& source) {
   const Dtk_CurvePtr &a = source.GetFirstCurve(), &b = source.GetSecondCurve();
-  const auto first = DtkToCDtk_Curve(a), second = DtkToCDtk_Curve(b);
+  auto first = DtkToCDtk_Curve(a), second = DtkToCDtk_Curve(b);
   if (!first && !second) return nullptr;
-  if (first && second) StartAtOneAngle(*first, *second);
+  if (first && second && AreCirclesOfOneSpan(*first, *second)) {
+    StartAtOneAngle(*first, *second);
+  } else if (first && second) {
+    RunByAngle(*a, first);
+    RunByAngle(*b, second);
+  }
   SurfPtr surface = !first    ? CDtk3d_SRuled::Make(a->GetStartPoint(), *second)
                     : !second ? CDtk3d_SRuled::Make(*first, b->GetStartPoint())
                               : CDtk3d_SRuled::Make(*first, *second);

@@ -1,9 +1,10 @@
 // Surfaces of the model, taken into the geometry library. The model's surface stays as it is.
 //
 // The new surface's mapping (GetParamTransform) says where the model's (u, v) lie on it, up to
-// whole periods: curves in (u, v) go through it. Only along an arc that became a NURBS curve, and
-// on knots that were respaced, may a point slide. Frames come out right-handed and radii positive,
-// so the normal is the model's unless the mapping TurnsOver().
+// whole periods: curves in (u, v) go through it. Only along an arc that is ruled to an apex, and on
+// knots that were respaced, may a point slide. An arc that is ruled to another curve is met within
+// 1e-5. Frames come out right-handed and radii positive, so the normal is the model's unless the
+// mapping TurnsOver().
 //
 // Planes, cylinders, cones, spheres, tori, meshes, and turned, ruled and extruded surfaces keep
 // their kind; an offset becomes its base's; all others come as their NURBS forms. The ranges are

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "cdtk/surfaces/swept/SweptRules.h"
 #include "geom/bridge/surfaces/AnalyticFromDtkSurface.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
@@ -27,6 +28,10 @@ ConvertedProfile ConvertedProfile::OfWhole(const Dtk_CurvePtr& source) {
 void ConvertedProfile::BoundLine() {
   const double end = kFarEnd / std::abs(change.scale);
   if (!CDtk_IsCurveBounded(*curve)) curve->SetRange(-end, end);
+}
+
+CurveParameterChange ConvertedProfile::ChangeInto(const CDtk3d_Curve& held) const {
+  return change.Shifted(cdtk::ParamChangeBetween(held, *curve).shift);
 }
 
 CDtk_ParamMapping MappingOfTurn(const Dtk_TurnedSurface& source,

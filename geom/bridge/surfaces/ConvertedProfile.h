@@ -13,6 +13,8 @@ struct ConvertedProfile {
   static ConvertedProfile OfWhole(const Dtk_CurvePtr& source);  // a NURBS curve without its trim
 
   void BoundLine();  // one without ends gets two that are far away
+  // A surface that moves the ends of a whole circle onto its axis counts the angle anew from there.
+  CurveParameterChange ChangeInto(const CDtk3d_Curve& held) const;
 
   std::unique_ptr<CDtk3d_Curve> curve;  // null when it doesn't convert
   CurveParameterChange change;          // whoever changes the curve's parameters keeps it up

@@ -23,8 +23,15 @@ CurveParameterChange CurveParameterChange::Between(const Dtk_Range& from, const 
 CurveParameterChange CurveParameterChange::Of(const Dtk_Curve& source,
                                               const CDtk3d_Curve& converted) {
   const auto* line = converted.As<CDtk3d_Line>();
-  if (!line || !source.IsOfType(Dtk_Line::kTypeId))
-    return Between({source.GetParamMin(), source.GetParamMax()}, converted.Range());
+  if (!line || !source.IsOfType(Dtk_Line::kTypeId)) {
+    const Dtk_Range from{source.GetParamMin(), source.GetParamMax()};
+    Dtk_Range to = converted.Range();
+    // Rounded ends of a whole turn may lie farther apart than that. Angles stay angles.
+    const bool isTurn =
+        converted.Kind() == CDtk3d_Kind::kCircle || converted.Kind() == CDtk3d_Kind::kEllipse;
+    if (isTurn && source.IsOfType(DTK_TYPE_ELLIPSE)) to.end = to.start + std::abs(from.Length());
+    return Between(from, to);
+  }
   const auto& given = static_cast<const Dtk_Line&>(source);
   const double scale = given.GetDirection().DotProduct(line->Direction());
   return {line->FootParameter(given.GetOrigin()) / scale, scale};

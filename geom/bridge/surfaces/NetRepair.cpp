@@ -21,14 +21,15 @@ constexpr int kPlain = 3, kWeighted = 4;  // numbers in a pole
 
 // --- Weights ---
 
-// None for a polynomial surface.
+// None for a polynomial surface. Only their proportions count, so all of them may be tiny.
 std::vector<double> UsableWeights(const Dtk_NurbsSurfaceArrays& arrays) {
-  constexpr double kNoWeight = 1e-6;
+  constexpr double kNoWeight = 1e-6;  // beside others of that size
   std::vector<double> weights(arrays.weights.begin(), arrays.weights.end());
   if (std::ranges::all_of(weights, [](double w) { return std::abs(w - 1) <= kTolerance; }))
     return {};
+  const double most = std::ranges::max(weights), size = most > 0 ? std::min(most, 1.0) : 1.0;
   std::ranges::replace_if(
-      weights, [](double w) { return std::abs(w) < kNoWeight; }, 1.0);
+      weights, [&](double w) { return std::abs(w) < kNoWeight * size; }, size);
   return weights;
 }
 

@@ -19,6 +19,8 @@ constexpr double kNoDirection = 1e-10;  // a shorter derivative is left to the f
 constexpr double kClosed = 1e-8;        // the distance of ends that meet
 constexpr double kBesideKnot = 0.001;   // as a part of the span before it
 constexpr double kFarthestOff = 0.01;   // the smooth curve from its source
+// Where each span is checked. An S may cross its source in the middle.
+constexpr std::array kCheckedParts{0.3, 0.5, 0.7};
 
 bool HasRealWeights(const Dtk_NurbsCurve& curve) {
   for (size_t i = 0; i < curve.GetNumPoints(); ++i)
@@ -74,13 +76,16 @@ Dtk_CurveSamples SamplesAtKnots(const Dtk_NurbsCurve& curve) {
   return samples;
 }
 
-// Null when the middle of a span leaves the source.
+// Null when a span leaves the source.
 Dtk_NurbsCurvePtr FitAlong(const NearestPointOnCurve& source, const Dtk_CurveSamples& samples) {
   const Dtk_NurbsCurvePtr fit = approximate_curve_points(samples).value;
   for (size_t i = 1; fit && i < samples.parameters.Count(); ++i) {
-    const double middle = (samples.parameters[i - 1] + samples.parameters[i]) / 2;
-    const Dtk_pnt point = fit->EvaluatePoint(middle).value;
-    if (!source.Find(std::array{point.x, point.y, point.z}, kFarthestOff)) return nullptr;
+    for (const double part : kCheckedParts) {
+      const double t = std::lerp(samples.parameters[i - 1], samples.parameters[i], part);
+      const Dtk_pnt point = fit->EvaluatePoint(t).value;
+      if (!source.HasPointWithin(std::array{point.x, point.y, point.z}, kFarthestOff))
+        return nullptr;
+    }
   }
   return fit;
 }

@@ -45,9 +45,12 @@ bool Dtk_NurbsCurve::CutTo(const Dtk_Range& range) {
 int Dtk_NurbsCurve::TrimToRange(Dtk_Range& range, double knotTolerance) {
   const std::vector<double>& knots = m_spline.knots;
   const Dtk_Range whole = GetDomain().value;
-  if (std::abs(range.start - whole.start) < kSameParameter &&
-      std::abs(range.end - whole.end) < kSameParameter)
-    return dtkNoError;
+  const auto isWhole = [&](const Dtk_Range& part) {
+    return std::abs(part.start - whole.start) < kSameParameter &&
+           std::abs(part.end - whole.end) < kSameParameter;
+  };
+  const bool isAlmostClamped = !IsClamped() && isWhole(ClipToCurve(whole));
+  if (isWhole(range) && !isAlmostClamped) return dtkNoError;
 
   const Dtk_Range clipped = ClipToCurve(range);
   const auto [start, end] = clipped.Rising();

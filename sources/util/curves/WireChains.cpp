@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/topology/Dtk_Edge.h"
@@ -15,6 +16,22 @@ namespace {
 
 bool AreNear(const Dtk_pnt& a, const Dtk_pnt& b, double tolerance) {
   return (a - b).SquareNorm() < tolerance * tolerance;
+}
+
+// The control points enclose the curve.
+bool IsSpeck(const Dtk_Curve& curve, double tolerance) {
+  const Dtk_NurbsCurvePtr form = curve.ToNurbs();
+  for (size_t i = 0; form && i < form->GetNumPoints(); ++i)
+    if (!AreNear(form->GetPoint(i), curve.StartPoint(), tolerance)) return false;
+  return true;
+}
+
+// Whether the curve goes all the way round, where its ends are nearer than the tolerance. Those of
+// a little arc are so too.
+bool GoesRound(const Dtk_Curve& curve, double tolerance) {
+  constexpr double kRounding = 1e-5;  // between ends that are meant to be one point
+  return curve.IsClosed() &&
+         (AreNear(curve.StartPoint(), curve.EndPoint(), kRounding) || !IsSpeck(curve, tolerance));
 }
 
 // --- Edges ---
@@ -55,8 +72,12 @@ class EdgeChainer {
   size_t& Length() { return m_chains.lengths[m_chains.lengths.Count() - 1]; }
 
   void TakeClosed(const EdgeEnds& ends) {
-    const Dtk_CurvePtr curve = ends.edge->GetCurve(Dtk_Edge::Trim::kAsStored);
-    if (ends.start != ends.end && curve && curve->IsClosed()) ends.edge->SetEndVertex(ends.start);
+    const Dtk_CurvePtr curve = Dtk_CloneCurve(ends.edge->GetCurve(Dtk_Edge::Trim::kAsStored));
+    if (ends.start != ends.end && curve) {
+      curve->SetTrimmingPoints(ends.start->GetPoint()->GetPoint(),
+                               ends.end->GetPoint()->GetPoint());
+      if (GoesRound(*curve, m_tolerance)) ends.edge->SetEndVertex(ends.start);
+    }
     StartChain(ends);
   }
 
@@ -115,14 +136,6 @@ struct CurveEnds {
   }
 };
 
-// The control points enclose the curve.
-bool IsSpeck(const CurveEnds& ends, double tolerance) {
-  const Dtk_NurbsCurvePtr form = ends.curve->ToNurbs();
-  for (size_t i = 0; form && i < form->GetNumPoints(); ++i)
-    if (!AreNear(form->GetPoint(i), ends.start, tolerance)) return false;
-  return true;
-}
-
 bool Join(std::deque<CurveEnds>& chain, CurveEnds next, double tolerance) {
   const Dtk_pnt head = chain.front().start;
   const Dtk_pnt tail = chain.back().end;
@@ -166,7 +179,7 @@ Dtk_CurveChains Dtk_ChainCurves(const Dtk_tab<Dtk_CurvePtr>& curves, double tole
     const CurveEnds ends{curve, curve->GetStartPoint(), curve->GetEndPoint()};
     if (!AreNear(ends.start, ends.end, tolerance)) {
       pool.push_back(ends);
-    } else if (curve->IsClosed() || !IsSpeck(ends, tolerance)) {
+    } else if (GoesRound(*curve, tolerance) || !IsSpeck(*curve, tolerance)) {
       chains.curves.PushBack(curve);
       chains.lengths.PushBack(1);
     }

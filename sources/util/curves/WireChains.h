@@ -25,5 +25,5 @@ struct Dtk_CurveChains {
 };
 
 // Curves that run against their chain are reversed in place. Among several curves, one that lies
-// wholly within the tolerance of its start is left out, unless it calls itself closed.
+// wholly within the tolerance of its start is left out, unless it is closed.
 Dtk_CurveChains Dtk_ChainCurves(const Dtk_tab<Dtk_CurvePtr>& curves, double tolerance);

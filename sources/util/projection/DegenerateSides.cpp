@@ -104,22 +104,24 @@ bool HasParallelDerivatives(const Dtk_Surface& surface, const Dtk_2dVector& plac
          std::abs(at.m_Su.DotProduct(at.m_Sv)) > kParallelCosine;
 }
 
+// An offset makes a ring of a pole where the surface is pointed, as at a cone's apex.
+bool IsRing(const Dtk_Surface& offset, const Dtk_Domain& box, DomainSide side, double tolerance,
+            Dtk_Extension extension) {
+  const auto pointAt = [&](double fraction) {
+    const Dtk_2dVector place = PlaceOn(box, side, fraction);
+    return offset.EvaluateDerivative(place.u, place.v, 0, 0, extension);
+  };
+  const auto first = pointAt(0), middle = pointAt(0.5);
+  return first && middle && (*first - *middle).Norm() > tolerance;
+}
+
 const Dtk_Surface& Unwrapped(const Dtk_Surface& surface) {
   const auto* wrapper = dtk_Cast<Dtk_WrappingSurface>(&surface);
   return wrapper ? *Dtk_InnermostSurface(wrapper->GetBaseSurface()) : surface;
 }
 
-}  // namespace
-
-SurfaceSides Dtk_GetSurfaceDegenerateSides(const Dtk_Surface& surface, double tolerance,
-                                           Dtk_Extension extension) {
-  return Dtk_GetSurfaceDegenerateSides(surface, Unwrapped(surface).GetDomain(), tolerance,
-                                       extension);
-}
-
-SurfaceSides Dtk_GetSurfaceDegenerateSides(const Dtk_Surface& surface, const Dtk_Domain& box,
-                                           double tolerance, Dtk_Extension extension) {
-  const Dtk_Surface& base = Unwrapped(surface);
+SurfaceSides SidesOfInnermost(const Dtk_Surface& base, const Dtk_Domain& box, double tolerance,
+                              Dtk_Extension extension) {
   switch (base.GetType()) {
     case DTK_TYPE_PLANE:
       return Regular({kEndless.start, kEndless.end, kEndless.start, kEndless.end});
@@ -137,6 +139,28 @@ SurfaceSides Dtk_GetSurfaceDegenerateSides(const Dtk_Surface& surface, const Dtk
     default:
       return Dtk_GetSampledDegenerateSides(base, box, tolerance, extension);
   }
+}
+
+}  // namespace
+
+SurfaceSides Dtk_GetSurfaceDegenerateSides(const Dtk_Surface& surface, double tolerance,
+                                           Dtk_Extension extension) {
+  return Dtk_GetSurfaceDegenerateSides(surface, Unwrapped(surface).GetDomain(), tolerance,
+                                       extension);
+}
+
+SurfaceSides Dtk_GetSurfaceDegenerateSides(const Dtk_Surface& surface, const Dtk_Domain& box,
+                                           double tolerance, Dtk_Extension extension) {
+  const Dtk_Surface& base = Unwrapped(surface);
+  SurfaceSides sides = SidesOfInnermost(base, box, tolerance, extension);
+  // On other kinds no search ends on such a ring, and its samples fare better as those of a pole.
+  const bool hasFeetOnRing =
+      base.GetType() == DTK_TYPE_CONICAL_SURFACE || base.GetType() == DTK_TYPE_TOROIDAL_SURFACE;
+  for (const DomainSide side : kDomainSides)
+    if (&base != &surface && hasFeetOnRing && sides.collapsed[side] &&
+        IsRing(surface, sides.box, side, tolerance, extension))
+      sides.collapsed.Clear(side);
+  return sides;
 }
 
 SurfaceSides Dtk_GetSampledDegenerateSides(const Dtk_Surface& surface, const Dtk_Domain& box,

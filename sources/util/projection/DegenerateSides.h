@@ -13,6 +13,7 @@ struct DegenerateSideFlags {
 
   bool operator[](DomainSide side) const { return flags[static_cast<size_t>(side)]; }
   void Set(DomainSide side) { flags[static_cast<size_t>(side)] = true; }
+  void Clear(DomainSide side) { flags[static_cast<size_t>(side)] = false; }
   bool Any(Along fixed) const { return (*this)[LowerSide(fixed)] || (*this)[UpperSide(fixed)]; }
   bool Any() const { return flags != std::array<bool, 4>{}; }
   bool operator==(const DegenerateSideFlags&) const = default;

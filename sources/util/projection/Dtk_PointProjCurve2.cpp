@@ -53,6 +53,11 @@ class Dtk_PointProjCurve2_Ortho
     return m_Status = second.status;
   }
 
+  Verdict IsSolution(const Datas& iterate) override {
+    return IsLongWay(iterate, iterate.Geom.m_Deriv.Norm()) ? Verdict::kUnfinished
+                                                           : Verdict::kNoOpinion;
+  }
+
   const Dtk_PointProjCurve2& m_Problem;
   int m_Status = dtkNoError;
 };

@@ -61,13 +61,16 @@ int Dtk_PointProjSurf2ace_Ortho2::FillSecondOrder(Datas& iterate) const {
 Dtk_PointProjSurf2ace_Ortho2::Verdict Dtk_PointProjSurf2ace_Ortho2::IsSolution(
     const Datas& iterate) {
   constexpr double kPartOfTolerance = 0.01;
-  if (!HasAny(m_Problem.m_Flags, kAcceptEarly)) return Verdict::kNoOpinion;
-  const double limit = m_DistanceTolerance * kPartOfTolerance;
   const Dtk_ExtendedUVSurf2& at = iterate.Geom;
+  const bool isLongWay = IsLongWay(iterate, std::max(at.m_Su.Norm(), at.m_Sv.Norm()));
+  if (!HasAny(m_Problem.m_Flags, kAcceptEarly))
+    return isLongWay ? Verdict::kUnfinished : Verdict::kNoOpinion;
+  const double limit = m_DistanceTolerance * kPartOfTolerance;
   const Dtk_dir gap = at.m_Point - m_Problem.m_Target;
   const bool isFoot =
       gap.Norm() < limit || (at.HasNormal() && gap.CrossProduct(at.m_Normal).Norm() < limit);
-  return isFoot ? Verdict::kAccepted : Verdict::kRejected;
+  if (isFoot) return Verdict::kAccepted;
+  return isLongWay ? Verdict::kUnfinished : Verdict::kRejected;
 }
 
 NormalState Dtk_PointProjSurf2ace_Ortho2::CopyResult(Dtk_PointProjSurf2& problem) const {

@@ -70,8 +70,9 @@ class Dtk_UV3D_Convert {
   using Foot = Dtk_GeometricalTools::Dtk_PointProjSurf2;
   using Samples = std::vector<CU3_P>;
 
-  // A curve can meet its approximation at the middle by symmetry alone, so it is also tested here.
-  static constexpr double kOffMiddle = 0.3;
+  // A curve can meet its approximation at the middle by symmetry alone, so it is also tested here:
+  // at 1 - sqrt(1/2), which no number of equal waves has among its crests.
+  static constexpr double kOffMiddle = 0.29289;
 
   Dtk_UV3D_Convert(const Dtk_Surface& surface, const Dtk_Curve& curve,
                    const Dtk_ConversionOptions& options);
@@ -185,7 +186,8 @@ class Dtk_UV3D_Convert {
   // --- The fitted curve ---
   Dtk_NurbsCurvePtr ConvertInPieces(CurveSpace space);
   Dtk_NurbsCurvePtr BuildResultCurve(CurveSpace space) const;
-  Dtk_NurbsCurvePtr TryIsoLine2D() const;
+  Dtk_NurbsCurvePtr TryIsoLine2D(const Dtk_NurbsCurve& fit) const;
+  bool IsAsGoodAs(const Dtk_NurbsCurve& fit, const Dtk_NurbsCurve& line) const;
   void FinishResult(CurveSpace space, Dtk_NurbsCurve& result) const;
 
   const Dtk_Surface& m_Surface;

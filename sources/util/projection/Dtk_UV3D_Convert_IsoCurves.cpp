@@ -135,7 +135,11 @@ Dtk_CurvePtr Dtk_UV3D_Convert::MakeIsoCircle(const CircleFrame& frame, const Iso
     const Dtk_Result<CU3_P> middle =
         LiftedSampleAt(*m_Curve, (ends.start.Param + ends.end.Param) / 2);
     if (!middle || !(heading.DotProduct(*middle->Tang3D) < 0)) return nullptr;
-    arc.end = arc.start + 2 * pi;
+    // On a large circle ends that are apart can have nearly the same angle.
+    const bool isClosed = (ends.end.Point3D - ends.start.Point3D).Norm() < m_Options.tolerance;
+    const bool isMoreThanATurn = !isClosed && arc.Length() < kSameAngle;
+    if (isMoreThanATurn) return nullptr;
+    if (isClosed) arc.end = arc.start + 2 * pi;
   }
   const Dtk_CurvePtr circle = Dtk_Ellipse::CreateCircle({centre, axis, frame.x}, spoke.Norm());
   if (!circle || circle->TrimByParameters(arc.start, arc.end) != dtkNoError) return nullptr;

@@ -58,9 +58,6 @@ Dtk_NurbsCurvePtr Dtk_UV3D_Convert::BuildResultCurve(CurveSpace space) const {
   const CU3_P &first = m_Points.front(), &last = m_Points.back();
   if (first.Param == last.Param)
     return MakeLinearNurbs(first.PointIn(space), last.PointIn(space), {0, 1});
-  if (space == CurveSpace::kUV) {
-    if (const Dtk_NurbsCurvePtr line = TryIsoLine2D()) return line;
-  }
   Dtk_CurveSamples samples;
   for (const CU3_P& sample : m_Points) {
     samples.points.PushBack(sample.PointIn(space));
@@ -68,6 +65,9 @@ Dtk_NurbsCurvePtr Dtk_UV3D_Convert::BuildResultCurve(CurveSpace space) const {
     samples.parameters.PushBack(sample.Param);
   }
   const Dtk_NurbsCurvePtr curve = approximate_curve_points(samples).value;
+  if (space == CurveSpace::kUV && curve) {
+    if (const Dtk_NurbsCurvePtr line = TryIsoLine2D(*curve)) return line;
+  }
   if (curve && first.PointIn(space) == last.PointIn(space) &&
       first.TangentIn(space) == last.TangentIn(space))
     curve->SetClosedFlag(true);
@@ -75,7 +75,7 @@ Dtk_NurbsCurvePtr Dtk_UV3D_Convert::BuildResultCurve(CurveSpace space) const {
 }
 
 // The straight segment between the ends, if all samples lie on it along one parameter line.
-Dtk_NurbsCurvePtr Dtk_UV3D_Convert::TryIsoLine2D() const {
+Dtk_NurbsCurvePtr Dtk_UV3D_Convert::TryIsoLine2D(const Dtk_NurbsCurve& fit) const {
   constexpr double kConstant = 0.001;  // of a parameter, and of its derivative
   if (m_Surface.GetType() == DTK_TYPE_BLEND_SURFACE) return nullptr;
   const CU3_P &first = m_Points.front(), &last = m_Points.back();
@@ -92,7 +92,23 @@ Dtk_NurbsCurvePtr Dtk_UV3D_Convert::TryIsoLine2D() const {
     const Dtk_Result<Dtk_pnt> image = ImageOf(line->EvaluatePoint(m_Points[i].Param).value);
     if (!image || (*image - m_Points[i].Point3D).Norm() > m_Options.tolerance) return nullptr;
   }
-  return line;
+  return line && IsAsGoodAs(fit, *line) ? line : nullptr;
+}
+
+// Between the samples, which may be few: whether the line keeps as near to the curve as the fit.
+bool Dtk_UV3D_Convert::IsAsGoodAs(const Dtk_NurbsCurve& fit, const Dtk_NurbsCurve& line) const {
+  for (size_t i = 1; i < m_Points.size(); ++i)
+    for (const double fraction : {0.5, kOffMiddle}) {
+      const double parameter = ValueAt({m_Points[i - 1].Param, m_Points[i].Param}, fraction);
+      const auto point = m_Curve->EvaluateDerivative(parameter, 0, m_Options.extension);
+      const auto ofFit = ImageOf(fit.EvaluatePoint(parameter).value),
+                 ofLine = ImageOf(line.EvaluatePoint(parameter).value);
+      if (point && ofFit && ofLine &&
+          (*ofLine - Dtk_pnt(*point)).Norm() >
+              (*ofFit - Dtk_pnt(*point)).Norm() + m_Options.tolerance)
+        return false;
+    }
+  return true;
 }
 
 void Dtk_UV3D_Convert::FinishResult(CurveSpace space, Dtk_NurbsCurve& result) const {

@@ -10,6 +10,7 @@
 #include "sources/util/projection/FastDiscretisation.h"
 #include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_RuledSurface.h"
 #include "sources/util/surfaces/Dtk_TurnedSurface.h"
 #include "sources/util/surfaces/Dtk_WrappingSurface.h"
 
@@ -33,6 +34,21 @@ std::vector<double> EvenIsoValues(const Dtk_tab<double>& knots, bool isRound) {
   constexpr size_t kMostRoundValues = 8;
   if (!isRound || knots.Count() < kMostRoundValues) return {knots.begin(), knots.end()};
   return EvenValues({knots[0], knots[knots.Count() - 1]}, kMostRoundValues);
+}
+
+// By the parameter of the first rail.
+std::vector<double> KnotsOfRails(const Dtk_RuledSurface& ruled) {
+  std::vector<double> values;
+  const auto addKnotsOf = [&](const Dtk_CurvePtr& rail,
+                              const Dtk_RuledSurface::RailParameter& zero) {
+    if (const auto* nurbs = dtk_Cast<Dtk_NurbsCurve>(rail.get()); nurbs && zero.speed != 0)
+      for (const double knot : ToDistinctKnots(nurbs->Spline().knots).values)
+        values.push_back((knot - zero.value) / zero.speed);
+  };
+  addKnotsOf(ruled.GetFirstCurve(), {0, 1});
+  addKnotsOf(ruled.GetSecondCurve(), ruled.OnSecondCurve(0));
+  std::ranges::sort(values);
+  return values;
 }
 
 // Those of all periods that the range touches; nothing for too many.
@@ -139,9 +155,10 @@ std::vector<Dtk_UV3D_Convert::IsoLines> Dtk_UV3D_Convert::IsoLinesOf(
     case DTK_TYPE_TRANSFORMED_SURFACE:
       return IsoLinesOf(*static_cast<const Dtk_WrappingSurface&>(surface).GetBaseSurface(),
                         degenerate);
-    case DTK_TYPE_RULED_SURFACE:
     case DTK_TYPE_BLEND_SURFACE:
       return {};
+    case DTK_TYPE_RULED_SURFACE:
+      return {{kU, KnotsOfRails(static_cast<const Dtk_RuledSurface&>(surface)), false}};
     case DTK_TYPE_CYLINDRICAL_SURFACE:
     case DTK_TYPE_CONICAL_SURFACE:
       return {{kU, SectorAngles(), true}};

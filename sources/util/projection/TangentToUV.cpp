@@ -32,7 +32,10 @@ Dtk_Result<Dtk_2dVector> AlongOneDerivative(const Dtk_dir& tangent,
 Dtk_Result<Dtk_2dVector> Dtk_Tang3Dto2D(const Dtk_dir& tangent, const SurfaceTangents& surface) {
   const std::array areas = Areas(surface.su, surface.sv);
   const auto largest = std::ranges::max_element(areas, {}, [](double a) { return std::abs(a); });
-  if (std::abs(*largest) < kNoPlane) return AlongOneDerivative(tangent, surface);
+  // Where both derivatives are short, the parameters are only large.
+  const double square = std::max(surface.su.SquareNorm(), surface.sv.SquareNorm());
+  if (std::abs(*largest) < kNoPlane * std::min(square, 1.0) || square == 0)
+    return AlongOneDerivative(tangent, surface);
   const auto plane = static_cast<size_t>(largest - areas.begin());
   return {
       dtkNoError,

@@ -2,6 +2,7 @@
 
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_Curve.h"
+#include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Edge.h"
@@ -32,6 +33,15 @@ Dtk_SmartPtr<T> CopyOnce(const T& source, TopologyCopyMap& copies, const Make& m
 
 namespace Dtk_TopologyTools {
 
+void TrimBetween(Dtk_Curve& curve, const Dtk_pnt& start, const Dtk_pnt& end) {
+  constexpr double kRounded = 2e-6;  // millimetres
+  if (curve.StartPoint().IsEqual(start, kRounded) && curve.EndPoint().IsEqual(end, kRounded))
+    return;
+  if (curve.GetParamMin() <= curve.GetParamMax()) return curve.SetTrimmingPoints(start, end);
+  curve.SetTrimmingPoints(end, start);
+  curve.TrimByParameters(curve.GetParamMax(), curve.GetParamMin());
+}
+
 Dtk_EdgePtr CopyEdge(const Dtk_BodyPtr& target, const Dtk_Edge& edge, TopologyCopyMap& copies) {
   const Dtk_EdgePtr copy = Dtk_Edge::Create(target);
   copy->SetInfo(edge.GetInfo());
@@ -42,8 +52,11 @@ Dtk_EdgePtr CopyEdge(const Dtk_BodyPtr& target, const Dtk_Edge& edge, TopologyCo
   if (const Dtk_Result<Dtk_VertexPtr> start = edge.GetStartVertex())
     copy->SetStartVertex(copyOf(**start));
   if (const Dtk_Result<Dtk_VertexPtr> end = edge.GetEndVertex()) copy->SetEndVertex(copyOf(**end));
-  copy->SetCurve(Dtk_CloneCurve(edge.GetCurve(Dtk_Edge::Trim::kAsStored)));
-  copy->GetCurve(Dtk_Edge::Trim::kAtVertices);  // cuts the copy's curve, not the source's
+  const Dtk_CurvePtr curve = Dtk_CloneCurve(edge.GetCurve(Dtk_Edge::Trim::kAsStored));
+  copy->SetCurve(curve);
+  const Dtk_VertexPtr start = copy->GetStartVertex().value, end = copy->GetEndVertex().value;
+  if (curve && start && end && start->GetPoint() && end->GetPoint())
+    TrimBetween(*curve, start->GetPoint()->GetPoint(), end->GetPoint()->GetPoint());
   return copy;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 
+#include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
 #include "sources/util/Handles.h"
 
 // The copies of edges and vertices, by the entity id of their source: what was connected stays so.
@@ -19,6 +20,10 @@ Dtk_LoopPtr CopyLoop(const Dtk_BodyPtr& target, const Dtk_Loop& loop, TopologyCo
 Dtk_CoedgePtr CopyCoedge(const Dtk_BodyPtr& target, const Dtk_Coedge& coedge,
                          TopologyCopyMap& copies);
 Dtk_EdgePtr CopyEdge(const Dtk_BodyPtr& target, const Dtk_Edge& edge, TopologyCopyMap& copies);
+
+// Of the two ways round a closed curve it is the one that the curve takes now. One that has its
+// ends there already, as near as rounded data can tell, keeps them: they may be a whole turn apart.
+void TrimBetween(Dtk_Curve& curve, const Dtk_pnt& start, const Dtk_pnt& end);
 
 }  // namespace Dtk_TopologyTools
 

@@ -108,6 +108,20 @@ TEST(SpaceIntersection, AWaveOnAShortRangeCrossesALineSixtyTimes) {
   EXPECT_EQ(Common(*wave, CDtk3d_Line({0, 0, 1}, kX), 0.05).Status(), Status::kRefused);
 }
 
+TEST(SpaceIntersection, AClosedSplineIsMetOnlyWhereItRuns) {
+  const Dtk_pnt seam{133.0 / 6, 0, 32.0 / 6};
+  const std::vector<Dtk_pnt> poles = {seam,        {61.0 / 3, 0, 6}, {15, 0, 4},        {13, 0, -3},
+                                      {21, 0, -6}, {26, 0, 0},       {24, 0, 14.0 / 3}, seam};
+  for (int i = 0; i < 20; ++i) {
+    const auto ring = CDtk3d_CNurbs::Make({4, poles});
+    CDtk3d_Line axis({}, kZ);
+    axis.SetRange(-1e4, 1e4);
+    for (CDtk3d_Curve* curve : std::initializer_list<CDtk3d_Curve*>{ring.get(), &axis})
+      curve->Rotate({{}, {1, 2, 3}}, 0.05 * i);
+    EXPECT_EQ(Common(*ring, axis, 1e-6, true).Count(), 0) << i;
+  }
+}
+
 TEST(SpaceIntersection, ATouchIsOneResultAndAnEndIsNotProlonged) {
   const auto arch = CDtk3d_CNurbs::Make({3, {{-10, 0, 10}, {3, 0, -10}, {10, 0, 10}}});
   EXPECT_EQ(Common(*arch, *CDtk3d_Line::Through({-9, 0, 0}, {9, 0, 0}), 1e-6).Count(), 1);

@@ -103,6 +103,58 @@ TEST(CurvesOnSurfaces, CurvesThroughApexAndPolesKeepTheirWay) {
   }
 }
 
+TEST(CurvesOnSurfaces, ACurveThatJustMissesAPolePassesOnItsSide) {
+  const auto ball = NurbsBall(500);
+  for (const double distance : {0.3, 0.4, 2.0}) {
+    for (const double from : {0.05, 0.06}) {
+      SCOPED_TRACE(testing::Message() << distance << ' ' << from);
+      const double sine = std::sin(from), cosine = std::cos(from);
+      CDtk3d_Circle arc(std::sqrt(500 * 500 - distance * distance), {0, distance, 0},
+                        {-sine, 0, cosine}, {cosine, 0, sine});
+      arc.SetRange(0, 0.12);
+      ExpectImageIsCurve(*ball, ball->ProjectCurve(arc, 0.01, 1e-7).get(), &arc, 0.01);
+    }
+  }
+}
+
+TEST(CurvesOnSurfaces, ATiltedCircleThroughOrBesideAPoleKeepsItsWay) {
+  const CDtk3d_Sphere sphere(10, kWorld);
+  const auto ball = NurbsBall(10);
+  const Dtk_dir normal{0.64, 0.48, 0.6}, x{0.6, -0.8, 0};
+  for (const double distance : {0.0, 0.002, -0.005, 0.1}) {
+    const double height = 6 - distance;
+    const CDtk3d_Circle circle(std::sqrt(100 - height * height), Dtk_pnt() + height * normal, x,
+                               normal.CrossProduct(x));
+    for (const CDtk3d_Surf* surface :
+         {static_cast<const CDtk3d_Surf*>(&sphere), static_cast<const CDtk3d_Surf*>(ball.get())}) {
+      SCOPED_TRACE(testing::Message() << distance << (surface == &sphere ? " sphere" : " net"));
+      ExpectImageIsCurve(*surface, surface->ProjectCurve(circle, 0.01, 1e-7).get(), &circle, 0.02);
+    }
+  }
+}
+
+TEST(CurvesOnSurfaces, ALongLineThatLeansALittleIsNoIsoCurve) {
+  const CDtk3d_Cone cone(kPi / 4, kWorld, 1000);
+  const auto leaning = CDtk2d_Line::Through({1, 0}, {1.0008, 1e4});
+  ExpectImageIsCurve(cone, leaning.get(), cone.Make3dCurve(*leaning, 0.01).get(), 0.01);
+}
+
+TEST(CurvesOnSurfaces, AWayThatTurnsBackOnItselfIsDrawnWhole) {
+  const CDtk3d_Cylinder cylinder(10, kWorld);
+  for (const auto& [order, top] : {std::pair{2, 20.0}, {3, 80.0 / 7}}) {
+    SCOPED_TRACE(order);
+    const auto there = CDtk2d_CNurbs::FromPoles(order, {{3, 0}, {3, 20}, {3, 5}});
+    const auto curve = cylinder.Make3dCurve(*there, 0.01);
+    ASSERT_TRUE(curve);
+    double highest = 0;
+    for (int i = 0; i <= 1000; ++i)
+      highest =
+          std::max(highest, curve->PointAt(std::lerp(curve->Start(), curve->End(), i / 1000.0)).z);
+    EXPECT_NEAR(highest, top, 0.05);
+    EXPECT_NEAR(curve->EndPoint().z, 5, 1e-6);
+  }
+}
+
 TEST(CurvesOnSurfaces, CornersFarApartStillGiveACurveOnTheSurface) {
   const CDtk3d_Cylinder cylinder(10, kWorld);
   const std::vector<Dtk_2dpnt> corners{{0, 0}, {5 * kPi, 3}, {10 * kPi, 6}};
@@ -242,6 +294,37 @@ TEST(CurvesOnSurfaces, APCurveLeavesABendAsTheCurveDoes) {
   }
 }
 
+// A whole hole measures less than 1e-5 in radians there.
+TEST(CurvesOnSurfaces, SmallCurvesKeepTheirShapeOnNearlyFlatSurfaces) {
+  const double radius = 1e5;
+  const CDtk3d_Sphere sphere(radius, kWorld);
+  const CDtk3d_Torus torus(radius / 2, radius / 2, kWorld);
+  for (const CDtk3d_Surf* surface :
+       {static_cast<const CDtk3d_Surf*>(&sphere), static_cast<const CDtk3d_Surf*>(&torus)}) {
+    const CDtk3d_SurfPoint at = surface->EvaluateD1({0.3, 0.4}).value();
+    const Dtk_dir x = at.Du.GetNormalized(), y = at.Dv.GetNormalized();
+    const CDtk3d_Circle hole(0.4, at.P, x, y);
+    const auto edge = CDtk3d_Line::Through(at.P, at.P + 8 * x + 0.05 * y);
+    for (const CDtk3d_Curve* curve :
+         {static_cast<const CDtk3d_Curve*>(&hole), static_cast<const CDtk3d_Curve*>(edge.get())})
+      ExpectImageIsCurve(*surface, surface->ProjectCurve(*curve, 0.001, 1e-7).get(), curve, 0.002);
+  }
+}
+
+// The whole ball lies so near its poles that a search may end there.
+TEST(CurvesOnSurfaces, ACurveThatPassesAPoleIsNotDrawnToIt) {
+  const auto ball = NurbsBall(0.5);
+  for (int i = 0; i < 40; ++i) {
+    SCOPED_TRACE(i);
+    const double tilt = 0.1 + 0.005 * i, height = 0.02;
+    const Dtk_dir axis(std::cos(tilt), 0, std::sin(tilt)), x(0, std::cos(i), std::sin(i));
+    const Dtk_dir start = (x - x.DotProduct(axis) * axis).GetNormalized();
+    const CDtk3d_Circle ring(std::sqrt(0.25 - height * height), Dtk_pnt{} + height * axis, start,
+                             axis.CrossProduct(start));
+    ExpectImageIsCurve(*ball, ball->ProjectCurve(ring, 0.01, 1e-7).get(), &ring, 0.05);
+  }
+}
+
 TEST(CurvesOnSurfaces, ThePolygonOfFeetLeavesTheSeamOnTheCurvesSide) {
   const CDtk3d_Cylinder cylinder(10, kWorld);
   const auto polygonOf = [&](const CDtk3d_Curve& curve) {
@@ -254,6 +337,16 @@ TEST(CurvesOnSurfaces, ThePolygonOfFeetLeavesTheSeamOnTheCurvesSide) {
 
   const auto helix = cylinder.Make3dCurve(*CDtk2d_Line::Through({50, 0}, {140, 20}), 0.001);
   ExpectImageIsCurve(cylinder, polygonOf(*helix).get(), helix.get(), 0.01);
+
+  // Half a millimetre is next to nothing in the parameters of a net.
+  CDtk3d_Cylinder wide(100, kWorld);
+  wide.SetRange(kV, 0, 50);
+  const auto net = CDtk3d_SNurbs::FromSurface(wide);
+  const double turn = net->Range(kU).period;
+  const auto overSeam =
+      net->Make3dCurve(*CDtk2d_Line::Through({0.0008 * turn, 5}, {-0.6 * turn, 40}), 0.001);
+  const auto polygon = projection::PolygonOfFeet({*net, *overSeam, 0.01, 1e-7});
+  ExpectImageIsCurve(*net, polygon.get(), overSeam.get(), 0.02);
 }
 
 TEST(CurvesOnSurfaces, CurvesThatAreFarAwayOrEndlessHaveNoPCurve) {

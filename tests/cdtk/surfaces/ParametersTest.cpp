@@ -98,6 +98,15 @@ TEST(SurfaceSeams, AtAPoleTheFreeParameterIsTheReferences) {
   EXPECT_EQ(fan->Normal({0.5, 0}), fan->Normal({0.5, 0.5}));
 }
 
+// On a large net the parameters of a pole reach far.
+TEST(SurfaceSeams, BesideAPoleAPlaceIsSnappedOnlyWhileItsPointStays) {
+  const auto ball = NurbsBall(500);
+  for (const Dtk_2dpnt& uv : {Dtk_2dpnt{0.03, 0.009}, {3.97, 1.995}, {0.03, 1e-5}}) {
+    const Dtk_2dpnt snapped = ball->SnapUVToRangeEnds(uv, 1e-7);
+    EXPECT_LT(Distance(ball->PointAt(snapped), ball->PointAt(uv)), 0.01) << uv;
+  }
+}
+
 TEST(SurfaceRanges, ANewRangeKeepsTheGridsStepWithinLimits) {
   Tube tube(0, true);
   const SampleGrid* grid = tube.BuildSampleGrid();

@@ -1,4 +1,8 @@
 // What the converters make of a body by themselves, and what they ask of the repair before them.
+#include <numbers>
+
+#include "sources/util/surfaces/Dtk_SphericalSurface.h"
+#include "sources/util/surfaces/Dtk_ToroidalSurface.h"
 #include "sources/util/topology/Dtk_Face.h"
 #include "tests/xt/convert/Conversion.h"
 #include "xt/convert/BodyConversion.h"
@@ -102,6 +106,33 @@ TEST_F(AsItIs, FacesOnOneKeptSurfaceAreLinked) {
   ASSERT_EQ(nodes.size(), 3u);
   for (size_t i = 0; i < 3; ++i)  // in a ring
     EXPECT_EQ(graph.GetNodeRefField(nodes[i], "next_on_surface"), nodes[(i + 1) % 3]);
+}
+
+// Without loops, a face is all of its surface or nothing.
+TEST_F(AsItIs, APartOfABallWithoutEdgesIsNoBall) {
+  constexpr double kPi = std::numbers::pi;
+  const struct {
+    Dtk_SurfacePtr surface;
+    Dtk_Domain box;
+    double area;  // 0: refused
+  } cases[] = {
+      {Dtk_SphericalSurface::Create({}, 2), {0, 2 * kPi, -kPi / 2, kPi / 2}, 16 * kPi},
+      {Dtk_SphericalSurface::Create({}, 2), {0, 2 * kPi, 0, kPi / 2}, 0},
+      {Dtk_SphericalSurface::Create({}, 2), {0, kPi, -kPi / 2, kPi / 2}, 0},
+      {Dtk_ToroidalSurface::Create({}, {5, 1}), {1, 1 + 2 * kPi, -kPi, kPi}, 20 * kPi * kPi},
+      {Dtk_ToroidalSurface::Create({}, {5, 1}), {0, 2 * kPi, 0, kPi}, 0},
+  };
+  for (const auto& [surface, box, area] : cases) {
+    BodyBuilder builder;
+    const Dtk_FacePtr face = Dtk_Face::Create(builder.Body());
+    face->SetSurface(surface);
+    face->SetDomain(box);
+    const Converted sheet = Try(Unrepaired(builder.Sheet({{face, Dtk_Orientation::kForward}})));
+    EXPECT_EQ(sheet.Reports(XtReport::kFaceNotWritten), area == 0);
+    if (area > 0) {
+      EXPECT_THAT(sheet.Each(&BodyReport::area), AreNear({area}));
+    }
+  }
 }
 
 TEST_F(AsItIs, AVertexWithoutAPointIsReported) {

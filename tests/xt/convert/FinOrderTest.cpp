@@ -98,18 +98,24 @@ TEST_F(FinOrder, EdgesAtAVertexTurnAboutItsNormal) {
 }
 
 TEST_F(FinOrder, TwoEdgesOfALoopThatLieOnEachOtherAreReported) {
-  for (const double width : {0.001, 1.0}) {
-    // The loop leaves a corner by an arc and comes back by a line; a second face holds the line.
-    const Dtk_pnt corner, tip{-10, 0, 0};
-    const Dtk_CurvePtr arc = Dtk_Ellipse::Create({{-5, 0, 0}, {0, 0, 1}, {1, 0, 0}}, 5, width);
-    arc->TrimByParameters(0, pi);
+  const Dtk_pnt corner, tip{-10, 0, 0};
+  // The loop leaves a corner for the tip and comes back; a second face holds the line between them.
+  const auto reports = [&](const Dtk_CurvePtr& there, const Dtk_CurvePtr& back) {
     Contour outline = PolygonContour({corner, {10, -5, 0}, {10, 5, 0}});
-    outline.insert(outline.end(), {arc, Dtk_Line::Create(tip, corner)});
+    outline.insert(outline.end(), {there, back});
     BodyBuilder builder;
     const auto first = builder.Flat({outline});
     const auto second = builder.Polygon({corner, tip, {-5, -5, 0}});
     const Converted sheet = Convert(Unrepaired(builder.Sheet(first + second)));
-    EXPECT_EQ(sheet.Reports(XtReport::kLoopEdgesBetweenTwoVertices), width < 0.01);
+    return sheet.Reports(XtReport::kLoopEdgesBetweenTwoVertices);
+  };
+  for (const double width : {0.001, 1.0}) {
+    const Dtk_CurvePtr arc = Dtk_Ellipse::Create({{-5, 0, 0}, {0, 0, 1}, {1, 0, 0}}, 5, width);
+    arc->TrimByParameters(0, pi);
+    EXPECT_EQ(reports(arc, Dtk_Line::Create(tip, corner)), width < 0.01);
+    const Dtk_CurvePtr back = Dtk_Ellipse::Create({{-5, 0, 0}, {0, 0, -1}, {0, 1, 0}}, width, 5);
+    back->TrimByParameters(1.5 * pi, 2.5 * pi);
+    EXPECT_EQ(reports(Dtk_Line::Create(corner, tip), back), width < 0.01);
   }
 }
 

@@ -102,14 +102,41 @@ TEST_F(Wires, KeepTheirShape) {
 }
 
 TEST_F(Wires, AVertexCoversTheGapBetweenItsCurves) {
-  const auto data =
-      Write({WireOf({Line({0, 0, 0}, {3, 0, 0}), Line({3, 0.0005, 0}, {3, 4, 0})}, Form::kCurves)});
-  const XMT_Lowlevel_Accessors graph(data);
-  std::vector<double> tolerances;
-  for (const int vertex : graph.CollectNodes(kXmtVertex))
-    tolerances.push_back(graph.GetRealField(vertex, "tolerance"));
-  EXPECT_THAT(tolerances, ElementsAre(DoubleNear(5e-7, 1e-15), graph.kNullReal, graph.kNullReal));
-  EXPECT_THAT(CheckBodies(data).at(0).faults, IsEmpty());
+  for (const Form form : {Form::kCurves, Form::kEdges}) {
+    const auto data =
+        Write({WireOf({Line({0, 0, 0}, {3, 0, 0}), Line({3.0005, 0, 0}, {3.0005, 4, 0})}, form)});
+    const XMT_Lowlevel_Accessors graph(data);
+    std::vector<double> tolerances;
+    for (const int vertex : graph.CollectNodes(kXmtVertex))
+      tolerances.push_back(graph.GetRealField(vertex, "tolerance"));
+    EXPECT_THAT(tolerances, ElementsAre(DoubleNear(5e-7, 1e-15), graph.kNullReal, graph.kNullReal));
+    EXPECT_THAT(CheckBodies(data).at(0).faults, IsEmpty());
+  }
+}
+
+TEST_F(Wires, AnEdgeKeepsItsWayBetweenRoundedVertices) {
+  const Dtk_CurvePtr circle = Dtk_Ellipse::CreateCircle({{}, {0, 0, 1}, {1, 0, 0}}, 5);
+  const Dtk_CurvePtr quarter = Dtk_Ellipse::CreateCircle({{}, {0, 0, 1}, {1, 0, 0}}, 5);
+  quarter->TrimByParameters(M_PI / 2, 0);
+  struct Case {
+    Dtk_CurvePtr curve;
+    Dtk_dir toEndVertex;  // from the end of the curve
+    BodyCounts counts;
+    double length;
+  };
+  for (const Case& c : {Case{circle, {0, 1e-6, 0}, {0, 0, 1, 1}, 10 * M_PI},
+                        {circle, {0, -1e-6, 0}, {0, 0, 1, 1}, 10 * M_PI},
+                        {circle->ToNurbs(), {0, 1e-6, 0}, {0, 0, 2, 2}, 10 * M_PI},
+                        {quarter, {0, 1e-4, 0}, {0, 0, 1, 2}, 2.5 * M_PI}}) {
+    const Dtk_BodyPtr body = WireOf({c.curve}, Form::kEdges);
+    const Dtk_VertexPtr end = Dtk_Vertex::Create(body);
+    end->SetPoint(Dtk_Point::Create(c.curve->GetEndPoint() + c.toEndVertex));
+    body->GetEntities<Dtk_Edge>()[0]->SetEndVertex(end);
+    const BodyReport report = CheckBodies(Write({body})).at(0);
+    EXPECT_THAT(report.faults, IsEmpty());
+    EXPECT_EQ(report.counts, c.counts);
+    EXPECT_NEAR(report.length, c.length, 1e-3);
+  }
 }
 
 TEST_F(Wires, APolylineStaysOneAndALineWithoutLengthIsReported) {

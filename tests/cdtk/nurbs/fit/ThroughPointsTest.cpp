@@ -170,6 +170,7 @@ TEST(SimplestCurve, IsALineAnArcOrANurbsCurve) {
     CDtk3d_Kind kind;
   } cases[] = {{{{}, kX, 5 * kX}, CDtk3d_Kind::kLine},
                {{{}, kX, 2 * kX, 3 * kX, {}}, CDtk3d_Kind::kCNurbs},
+               {{{}, 5 * kX, 2 * kX}, CDtk3d_Kind::kCNurbs},
                {PointsOnArc(10, 4, 10), CDtk3d_Kind::kCircle},
                {PointsOnArc(10, kTwoPi, 10), CDtk3d_Kind::kCircle},
                {PointsOnArc(10, 4, 7), CDtk3d_Kind::kCNurbs},

@@ -57,6 +57,7 @@ TEST(AnalyticRanges, AreHeldWithinWhatTheKindCovers) {
       {ring, kU, {-1, 7}, {0, kTwoPi}, true},
       {ring, kV, {5, 8}, {5, 8}},
       {ring, kV, {1, 7}, {1, kTwoPi}},
+      {ring, kV, {-1, 0.5}, {kTwoPi - 1, kTwoPi + 0.5}},
       {ring, kV, {-100, 100}, {0, kTwoPi}, true},
       {spindle, kU, {0, kTwoPi}, {kPi / 3, 5 * kPi / 3}},
       {swollen, kU, {0.5, 1}, {0.5, 1}},
@@ -269,6 +270,8 @@ TEST(AnalyticPoints, GoOverToAnotherSurfaceOfTheSameShape) {
   const CDtk3d_Sphere sphere(10, kFrame);
   EXPECT_FALSE(sphere.GetParamMapTo(sphere.Rotated({At(0, 0, 0), kX}, 0.1)).Exists());
   EXPECT_FALSE(CDtk3d_Plan(kFrame).GetParamMapTo(sphere).Exists());
+  const CDtk3d_Torus hoop(1, 1000, kFrame);
+  EXPECT_FALSE(hoop.IsEqual(hoop.Rotated({At(0, 0, 0), kX}, 5e-4), 0.001));
 }
 
 TEST(AnalyticPoints, AnOffsetThroughTheMiddleKeepsThePart) {
@@ -290,6 +293,7 @@ TEST(AnalyticCurves, AlongAParameterGiveLines) {
   const CDtk3d_Sphere sphere(1, kFrame);
   const CDtk3d_Circle backwards(1, At(0, 0, 0), kX, -kY);
   const auto overSeam = cylinder.IsoCurve(kV, 0, 5, 1 + kTwoPi);
+  const auto tiny = cylinder.IsoCurve(kV, 0, -7e-6, 8e-6);
   const auto onSeam = CDtk3d_Line::Through(At(1, -4e-7, 0), At(1, 4e-7, 3));
   const auto fromApex = CDtk3d_Line::Through(At(0, 0, -1), At(0, 2, 1));
   const auto poleToPole = sphere.IsoCurve(kV, 2, -kPi / 2, kPi / 2);
@@ -303,6 +307,7 @@ TEST(AnalyticCurves, AlongAParameterGiveLines) {
       {sphere, backwards, {0, kTwoPi}, {0, 0}},
       {cylinder, *overSeam, {5 - kTwoPi, 0}, {1, 0}},
       {cone, *overSeam, {5 - kTwoPi, 0}, {1, 0}},
+      {cylinder, *tiny, {0, 0}, {8e-6, 0}},
       {cylinder, *onSeam, {0, 0}, {0, 3}},
       {cone, *fromApex, {kPi / 2, -1}, {kPi / 2, 1}},
       {sphere, *poleToPole, {-kPi / 2, 2}, {kPi / 2, 2}},
@@ -370,6 +375,11 @@ TEST(PlaneCurves, PointsGiveTheSimplestCurve) {
     EXPECT_LT(foot.t, (curve->Start() + curve->End()) / 2);
     EXPECT_EQ(curve->EndPoint(), plane.PointAt(points.back()));
   }
+  // These run back, or more than once round.
+  for (const auto& points : {std::vector<Dtk_2dpnt>{{0, 0}, {3, 3}, {-1, -1}}, onCircle(13)}) {
+    const auto curve = plane.Make3dCurve(*CDtk2d_Polygon::Make(points), 0.01);
+    EXPECT_EQ(curve->Kind(), CDtk3d_Kind::kCNurbs);
+  }
 }
 
 // Each curve of an outline is the shadow of points of the surface.
@@ -429,15 +439,17 @@ TEST(AnalyticDrafts, TiltAboutTheSectionAtThePull) {
   const CDtk3d_Axis1 pull(At(7, 7, 3), kZ);
   const CDtk3d_Plan wall({At(10, 0, 0), kY, kZ});
   const CDtk3d_Cylinder cylinder = WithOffset(CDtk3d_Cylinder(9, Overturned()), 1);
-  const CDtk3d_Cone cone(kPi / 4, kFrame, 7.0);
+  const CDtk3d_Cone cone(kPi / 4, kFrame, 7.0), narrowing(-kPi / 4, kFrame, 13.0);
   const Dtk_pnt hinge = At(10, 0, 3);
   for (const CDtk3d_Surf* surface :
-       std::initializer_list<const CDtk3d_Surf*>{&wall, &cylinder, &cone}) {
+       std::initializer_list<const CDtk3d_Surf*>{&wall, &cylinder, &cone, &narrowing}) {
     const auto draft = surface->MakeDraftSurface(pull, 0.1);
     const Dtk_2dpnt uv = draft->ParamOfPoint(hinge);
     EXPECT_EQ(draft->PointAt(uv), hinge);
     EXPECT_NEAR(draft->Normal(uv).DotProduct(surface->Normal(surface->ParamOfPoint(hinge))),
                 std::cos(0.1), 1e-12);
+    EXPECT_GT((draft->Normal(uv) - surface->Normal(surface->ParamOfPoint(hinge))).DotProduct(kZ),
+              0);
     EXPECT_FALSE(surface->MakeDraftSurface({pull.origin, kX}, 0.1));
   }
 }

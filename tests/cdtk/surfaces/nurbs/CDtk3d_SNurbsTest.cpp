@@ -141,6 +141,25 @@ TEST(NurbsSurface, ChainsOfChangesKeepWhatWasThere) {
   }
 }
 
+TEST(NurbsSurface, AWindowMovesOntoAKnotBesideItAndNotTheKnot) {
+  const Ptr whole =
+      CDtk3d_SNurbs::Make(Sheet(kTwoCubics, {0, 1, 2, 3, 4, 5, 6}, {0, 1, 0, 1, 0, 1, 0}));
+  const Ptr part = whole->Copy();
+  ASSERT_TRUE(part->RestrictToWindow({{{0.2, 0.5 + 8e-6}, {0, 1}}}));
+  EXPECT_EQ(part->GetDomainEnd(kU), 0.5);
+  for (const double u : {0.2, 0.35, 0.5})
+    EXPECT_LT(Distance(part->PointAt({u, 0.5}), whole->PointAt({u, 0.5})), 1e-12);
+}
+
+TEST(NurbsSurface, AShortDomainIsCutAndClampedLikeALongOne) {
+  const Ptr sheet =
+      CDtk3d_SNurbs::Make(Sheet(kTwoCubics, {0, 1, 2, 3, 4, 5, 6}, {0, 1, 0, 1, 0, 1, 0}));
+  ASSERT_TRUE(sheet->ScaleParams(kU, 1e-3));
+  EXPECT_EQ(sheet->ExtractWindow({{{0, 0.55e-3}, {0, 1}}})->GetDomainEnd(kU), 0.55e-3);
+  const CDtk3d_NetKnots open{4, 3, {0, 1e-5, 2e-5, 3e-5, 4e-5, 5e-5, 6e-5}};
+  EXPECT_TRUE(CDtk3d_SNurbs::Make(Sheet(open, {0, 2, 4, 6}, {0, 0, 0, 0}))->Net().IsClamped(kU));
+}
+
 TEST(NurbsSurface, PeriodicKnotsMakeARingThatCutsOpen) {
   Dice dice(3);
   const Ptr ring = CDtk3d_SNurbs::Make(RandomNet(dice, true));
@@ -191,6 +210,9 @@ TEST(NurbsSurface, AllocatesUniformKnotsAndMergesCloseOnes) {
       surface.SetKnots(kU, std::vector{0.0, 0.0, 0.0, 0.0, 0.5, 0.5 + 1e-9, 1.0, 1.0, 1.0, 1.0}));
   EXPECT_EQ(surface.GetDistinctKnots(kU, 1e-7).values, (std::vector{0.0, 0.5, 1.0}));
   EXPECT_EQ(surface.Net().Knots(kU)[5], 0.5);
+  const Ptr shortLast =
+      CDtk3d_SNurbs::Make(Sheet({4, 3, {0, 0, 0, 1 - 5e-8, 1, 1, 1}}, {0, 1, 2, 3}, {0, 0, 0, 0}));
+  EXPECT_EQ(shortLast->GetDistinctKnots(kU, 1e-7).multiplicities, (std::vector{3, 1, 3}));
 }
 
 TEST(NurbsSurface, StretchingMovesThePointsAndDropsTheOffset) {
@@ -336,6 +358,12 @@ TEST(NurbsSurface, RuledOnesAreRecognisedEitherWay) {
   const Ptr cone = CDtk3d_SNurbs::FromSurface(*CDtk3d_SRuled::Make(Parallel(10, 0), At(1, 2, 9)));
   const Ptr sheet =
       CDtk3d_SNurbs::Make(Sheet(kTwoCubics, {0, 1, 2, 3, 4, 5, 6}, {0, 1, 0, 1, 2, 1, 0}));
+  // Two quarter turns, the second of which its weights hurry along.
+  const double c = std::sqrt(0.5);
+  const Ptr uneven = CDtk3d_SNurbs::Make(
+      {.directions = {{{3, 3, {0, 0, 0, 1, 1, 1}}, {2, 2, {0, 0, 1, 1}}}},
+       .poles = {{10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {30, 0, 20}, {30, 30, 20}, {0, 30, 20}},
+       .weights = {1, c, 1, 1, 1.5 * c, 2.25}});
   const auto expectSame = [](const auto& ruled, const CDtk3d_SNurbs& surface) {
     ASSERT_TRUE(ruled);
     for (const Dtk_2dpnt& uv : Places(surface)) {
@@ -348,8 +376,10 @@ TEST(NurbsSurface, RuledOnesAreRecognisedEitherWay) {
     expectSame(sheet->MakeRuledBetweenBoundaries({0, 1, 0}), *sheet);
     expectSame(cone->RecognizeRuled({0, 0, 1}, 1e-7), *cone);
     expectSame(cone->MakeRuledBetweenBoundaries({}), *cone);
+    expectSame(uneven->RecognizeRuled({0, 0, 1}, 1e-7), *uneven);
     sheet->SwapUV();
     cone->SwapUV();
+    uneven->SwapUV();
   }
   EXPECT_FALSE(
       CDtk3d_SNurbs::FromSurface(CDtk3d_Torus(3, 10, kFrame))->RecognizeRuled({0, 0, 1}, 1e-3));

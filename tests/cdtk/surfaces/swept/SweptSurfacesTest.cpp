@@ -192,6 +192,13 @@ TEST(SweptOffsets, AreMeasuredAlongTheOwnNormal) {
   }
   EXPECT_FALSE(extruded.IsOffsetOf(CDtk3d_SExtrud(Wave(0, 1.1), up), 1e-6));
   EXPECT_FALSE(CDtk3d_SExtrud(Wave(), Dtk_dir(0, 1, 1)).OffsetExact(0.25));
+
+  CDtk3d_CNurbs heavier = Wave();
+  heavier.SetWeight(5, 3);
+  EXPECT_FALSE(extruded.IsOffsetOf(CDtk3d_SExtrud(heavier, up), 1e-6));
+  const CDtk3d_Line rim = Segment({100, 0, 0}, {101, 0, 0});
+  const CDtk3d_Axis1 tilted({0, 0, 0}, Dtk_dir(0, 5e-4, 1).GetNormalized());
+  EXPECT_FALSE(CDtk3d_SRevol(rim, kZ).IsOffsetOf(CDtk3d_SRevol(rim, tilted), 0.001));
 }
 
 TEST(SweptCopies, AnExtrusionStandsWhereItsProfileStarts) {
@@ -199,6 +206,15 @@ TEST(SweptCopies, AnExtrusionStandsWhereItsProfileStarts) {
   const CDtk3d_Axis3 frame = extruded.GetPosition().value();
   EXPECT_EQ(frame.origin, extruded.PointAt({0, extruded.Range(kV).min}));
   EXPECT_EQ(frame.Z, Dtk_dir(0, 0, 1));
+}
+
+TEST(SweptPoints, HaveTheirFootBesideALeaningExtrusion) {
+  const CDtk3d_SExtrud leaning(Wave(), Dtk_dir(6, 6, 3));
+  for (const Dtk_2dpnt& uv : Places(leaning)) {
+    const auto foot = leaning.ProjectPoint(leaning.PointAt(uv, 0.1), std::nullopt, 1e-7);
+    ASSERT_TRUE(foot);
+    EXPECT_LT(Distance(foot->P, leaning.PointAt(uv)), 1e-5);
+  }
 }
 
 TEST(SweptOffsets, OfRuledSurfacesAreToldByTheirRails) {
@@ -253,7 +269,7 @@ TEST(Revolution, AMeridianThroughThePointOfAHornIsALine) {
   const CDtk3d_SRevol horn(Tube(3, 3), kAxis);
   const CDtk3d_Circle meridian = Tube(3, 3).Rotated(kAxis.AsLine(), 2);
   for (const CDtk3d_Circle& circle :
-       {meridian, Backwards(meridian), ArcOf(meridian, {1, kTwoPi})}) {
+       {meridian, Backwards(meridian), ArcOf(meridian, {1, kTwoPi}), ArcOf(meridian, {5, 7.5})}) {
     const auto line = horn.ProjectCurve(circle, 0.01, 1e-6);
     ASSERT_TRUE(line && line->Kind() == CDtk2d_Kind::kLine);
     EXPECT_LT(Distance(horn.PointAt(line->PointAt(line->Start() + 1)),

@@ -137,6 +137,65 @@ TEST(Recognize, WhatOnlyAFewCurvesSuggestIsRefused) {
   EXPECT_FALSE(twisted->GetPlane(0.001));
 }
 
+TEST(Recognize, FramesOfLargeShapesSnapOnlyWhereTheyStayOnThem) {
+  const Dtk_dir up(9e-6, 0, 1);
+  for (const auto& [size, snaps] : {std::pair(100.0, true), {3000.0, false}}) {
+    SCOPED_TRACE(size);
+    CDtk3d_Plan floor(CDtk3d_Axis3({5, 6, 7}, up));
+    CDtk3d_Cone pin(0.02, CDtk3d_Axis3({5, 6, 7}, up), size / 50);  // its apex is far away
+    for (const Along along : kBothDirections) floor.SetRange(along, 0, size);
+    pin.SetRange(kV, 0, 5);
+    const auto plane = CDtk3d_SNurbs::FromSurface(floor)->IsPlanar(0.001);
+    const auto cone = CDtk3d_SNurbs::FromSurface(pin)->IsConical(0.001);
+    ASSERT_TRUE(plane && cone);
+    EXPECT_EQ(plane->Z.x == 0, snaps);
+    EXPECT_EQ(cone->frame.Z.x == 0, snaps);
+    EXPECT_LT(std::abs((floor.PointAt({size, size}) - plane->origin).DotProduct(plane->Z)), 0.002);
+  }
+}
+
+// As files hold it that give six digits after the point.
+TEST(Recognize, ASphereOfRoundedDataIsNoTorus) {
+  const CDtk3d_Axis1 axis(kFrame.origin, (kFrame.Z + 1e-6 * kFrame.Y).GetNormalized());
+  const CDtk3d_SRevol turned(Tube(10, 2e-6, {-0.5, 1}), axis);
+  EXPECT_TRUE(CDtk3d_SRevol(Tube(3, 10), axis).IsSphericalOrToroidal(0.001));
+  CDtk3d_Sphere sphere(10, {1, 0, 2}, {1, 0, 0}, {0, 1, 0});
+  sphere.SetRange(kU, -1, 0.3);
+  sphere.SetRange(kV, 0, 2);
+  CDtk3d_NetData data = CDtk3d_SNurbs::FromSurface(sphere)->Net().Tables();
+  for (Dtk_pnt& pole : data.poles) {
+    for (double* number : {&pole.x, &pole.y, &pole.z}) *number = std::round(*number * 1e6) / 1e6;
+  }
+  for (const auto& shape : {turned.IsSphericalOrToroidal(0.001),
+                            CDtk3d_SNurbs::Make(data)->IsSphericalOrToroidal(0.001)}) {
+    ASSERT_TRUE(shape);
+    EXPECT_EQ(shape->majorRadius, 0);
+    EXPECT_NEAR(shape->radius, 10, 1e-5);
+  }
+}
+
+TEST(Recognize, ADentIsSeenWhereverItLies) {
+  CDtk3d_Cylinder cylinder(10, kFrame, 50);
+  cylinder.SetRange(kU, 0, 15);
+  const auto whole = CDtk3d_SNurbs::FromSurface(cylinder);
+  CDtk3d_NurbsNet net = whole->Net();
+  for (const Along along : kBothDirections) {
+    const auto [start, end] = net.Domain(along);
+    for (const double share : {0.35, 0.39, 0.43})
+      net = net.RefinePoles(along, std::lerp(start, end, share), net.Order(along) - 1);
+  }
+  const Dtk_2dpnt spot = Place(*whole, 0.39, 0.39);
+  CDtk3d_NetData data = net.Tables();
+  Dtk_pnt& pole = *std::ranges::min_element(
+      data.poles, {}, [&](const Dtk_pnt& p) { return Distance(p, whole->PointAt(spot)); });
+  for (const bool isDented : {false, true}) {
+    if (isDented) pole += 0.1 * whole->Normal(spot);
+    const auto surface = CDtk3d_SNurbs::Make(data);
+    EXPECT_EQ(surface->IsCylindrical(0.001).has_value(), !isDented);
+    EXPECT_EQ(surface->RecognizeRuled(kFrame.Z, 0.001) != nullptr, !isDented);
+  }
+}
+
 TEST(Recognize, FramesSnapToTheWorld) {
   const CDtk3d_Axis3 frame({4, 5, 0.0005}, Dtk_dir(0, -1, 4e-6), Dtk_dir(-1, 0, -3e-6));
   const CDtk3d_Axis3 snapped = CDtkTools_SnapFrameToAxes(frame, 1e-5, 0.001);

@@ -74,6 +74,8 @@ TEST_F(EdgeBridgeTest, CurvesRunFromVertexToVertex) {
       {"wave, backwards", Spline(wave), wave.EndPoint(), wave.StartPoint(), wave.GetLength(1e-3)},
       {"part of a wave", Spline(wave), wave.StartPoint(), at(wave, 0.5),
        wave.ArcLength(wave.Start(), (wave.Start() + wave.End()) / 2, 1e-3)},
+      {"a wave that reaches a little beyond", Spline(wave), at(wave, 0.005), at(wave, 0.995),
+       wave.ArcLength(0.005 * wave.End(), 0.995 * wave.End(), 1e-3)},
       {"three quarters of a circle", circle, {0, 10, 0}, {10, 0, 0}, 15 * kPi},
       {"half an ellipse over its seam", ellipse, {0, -5, 0}, {0, 5, 0}, 24.22112},
       {"ring from a quarter turn on", Spline(ring), at(ring, 0.25), at(ring, 0.25),

@@ -49,6 +49,7 @@ TEST(NurbsBridge, RepairsLeaveTheShape) {
       {"crowded knots", Wall(1, {2, 2, 2.001, 2.001}, kStrip), 2, 50, 1e-9},
       {"short range", Wall(1, {0, 0, 0.25, 0.25}, kStrip), 2, 1, 1e-12},
       {"light weight", Wall(1, {0, 0, 1, 1}, kStrip, {0.005, 1}), 2, 1, 1e-12},
+      {"tiny weights", Wall(1, {0, 0, 1, 1}, kStrip, {5e-8, 1e-7}), 2, 1, 1e-12},
       {"double knot", Wall(1, {0, 0, 1, 1, 2, 2}, {{0, 0}, {30, 9}, {30, 9}, {60, 0}}), 3, 2,
        1e-12},
       {"column twice at a break",

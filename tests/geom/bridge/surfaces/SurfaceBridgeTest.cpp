@@ -153,6 +153,10 @@ TEST(SurfaceBridgeCases, FollowsOddFramesAndProfiles) {
        Dtk_ToroidalSurface::Create(kFrame, {1, 2}),
        {0, 2, 2 * kPi / 3, 4 * kPi / 3},
        kTorus},
+      {"outside, from the axis on, in six digits",
+       Dtk_ToroidalSurface::Create(kFrame, {1, 2}),
+       {0, 2, 4.18879, 8.37758},
+       kTorus},
       {"all but a cylinder",
        Dtk_ConicalSurface::Create(kFrame, {4, 5e-9}),
        {0, 2, 0, 1},
@@ -183,6 +187,14 @@ TEST(SurfaceBridgeCases, FollowsOddFramesAndProfiles) {
       {"seam on the axis, other side", standard(ClosedTube(0, kPi / 2)), {-2, -1, 0, 3}, kSRevol},
       {"closed and extruded", extruded(ClosedTube(0, 0)), {-3, 3, 0, 1}, kSExtrud},
       {"horn", standard(Tube(5, 5)), {4, 8, 0, 3}, kSRevol},
+      {"horn that passes the axis by a hair",
+       standard(Tube(0.7, 0.700001)),
+       {-kPi, kPi, 0, 3},
+       kSRevol},
+      {"horn that starts a hair off the axis",
+       Dtk_RevolutionSurface::Create(Tube(5, 4.999999), kFrame),
+       {0, 3, -kPi, kPi},
+       kSRevol},
   };
   for (const auto& [name, surface, box, kind] : cases) {
     SCOPED_TRACE(name);
@@ -251,6 +263,31 @@ TEST(SurfaceBridgeCases, RulingsJoinThePointsThatTheModelJoins) {
     SCOPED_TRACE(name);
     const Dtk_SurfacePtr ruled = Dtk_RuledSurface::Create(first, second);
     EXPECT_EQ(ExpectThereAndBack(ruled, *ruled->GetNaturalDomain()), CDtk3d_Kind::kSRuled);
+  }
+}
+
+TEST(SurfaceBridgeCases, RulingsLeaveAnArcAtEvenAngles) {
+  const auto arc = [](double radius, double height, double from, double to) {
+    return Trimmed(Ring(radius, height), from, to);
+  };
+  const Dtk_EllipsePtr oval = Dtk_Ellipse::Create({At(0, 0, 8), kZ, kX}, 9, 4);
+  const std::tuple<const char*, Dtk_CurvePtr, Dtk_CurvePtr> cases[] = {
+      {"half turn and line", arc(10, 0, 0, 3), Segment(At(9, 2, 9), At(-8, 5, 9))},
+      {"line and arc backwards", Segment(At(9, 2, 9), At(-8, 5, 9)), arc(10, 0, 3, 0.2)},
+      {"arcs of other spans", arc(10, 0, 0.5, 3), arc(6, 8, 1, 2)},
+      {"circle and oval", arc(10, 0, 0, 2), Trimmed(Dtk_Ellipse::CreateCopy(*oval), 0, 2)},
+      {"all round", Ring(10, 0), oval},
+  };
+  for (const auto& [name, first, second] : cases) {
+    SCOPED_TRACE(name);
+    const Dtk_SurfacePtr ruled = Dtk_RuledSurface::Create(first, second);
+    const auto surface = CDtk_SurfFromDtkSurface(ruled);
+    ASSERT_TRUE(surface);
+    for (const Dtk_2dpnt& uv : PlacesIn(*ruled->GetNaturalDomain()))
+      EXPECT_LT(Distance(surface->PointAt(surface->GetParamTransform().FromSource(uv)),
+                         *ruled->EvaluatePoint(uv.x, uv.y)),
+                2e-5)
+          << uv;
   }
 }
 

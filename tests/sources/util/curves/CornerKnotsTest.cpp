@@ -62,7 +62,10 @@ TEST(CornerKnots, LeavesRealCornersAlone) {
   const Dtk_NurbsCurvePtr square =
       Polygon({{0, 0, 0}, {100, 0, 0}, {100, 100, 0}, {0, 100, 0}, {0, 0, 0}});
   const Dtk_CurvePtr line = Dtk_Line::Create({0, 0, 0}, {1, 0, 0});
-  for (const Dtk_CurvePtr& curve : std::vector<Dtk_CurvePtr>{Bent(90), Bent(1), square, line})
+  // No corner, but twice as fast behind the joint: a fit crosses the first piece in its middle.
+  const Dtk_NurbsCurvePtr wave = Pieces(
+      {{0, 0, 0}, {8, -4, 0}, {5, -1, 0}, {9, -1, 0}, {17, -1, 0}, {25, -1, 0}, {33, -1, 0}});
+  for (const Dtk_CurvePtr& curve : std::vector<Dtk_CurvePtr>{Bent(90), Bent(1), square, line, wave})
     EXPECT_FALSE(Dtk_SmoothNurbsCurveAtC0Knots(*curve));
 }
 

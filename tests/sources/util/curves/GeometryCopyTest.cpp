@@ -46,6 +46,14 @@ TEST(GeometryCopyTest, CutsToWhereTheCurveIsComplete) {
   EXPECT_FALSE(Dtk_TrimNurbsCurveToDomain(*curve));
 }
 
+TEST(GeometryCopyTest, ClampsAnEndThatIsOffByRounding) {
+  const Dtk_NurbsCurvePtr curve =
+      Dtk_NurbsCurve::Create(2, {0, 0, 1e-12, 1, 1, 1}, {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}}, {});
+  EXPECT_FALSE(curve->EvaluateDerivative(0.5, 1, {}));
+  EXPECT_TRUE(Dtk_TrimNurbsCurveToDomain(*curve));
+  EXPECT_EQ(curve->EvaluateDerivative(0.5, 1, {}).value, Dtk_dir(2, 0, 0));
+}
+
 TEST(GeometryCopyTest, ValidCurvesHaveFinitePoints) {
   const Dtk_NurbsCurvePtr curve = PeriodicCurve();
   EXPECT_TRUE(dtk_IsNurbsCurveValid(*curve));

@@ -73,6 +73,19 @@ TEST(WireChains, AClosedEdgeComesFirstWithOneVertex) {
   EXPECT_EQ(ring->GetStartVertexId(), ring->GetEndVertexId());
 }
 
+TEST(WireChains, ALittleArcIsNoCircle) {
+  const Dtk_BodyPtr body = Dtk_Body::Create();
+  const Dtk_EdgePtr arc = Edge(body, 7, 7);
+  arc->GetEndVertex().value->SetPoint(Dtk_Point::Create({7, 0.0005, 0}));
+  arc->SetCurve(Circle());
+  EXPECT_THAT(Dtk_ChainEdges({arc, Edge(body, 7, 9)}, 0.001).lengths, ElementsAre(1, 1));
+  EXPECT_NE(arc->GetStartVertexId(), arc->GetEndVertexId());
+
+  const Dtk_CurvePtr curve = Circle();
+  curve->TrimByParameters(0, 1e-4);
+  EXPECT_THAT(Dtk_ChainCurves({curve, Segment(7, 9)}, 0.001).lengths, ElementsAre(1));
+}
+
 TEST(WireChains, CurvesAreTurnedToRunAlongTheirChain) {
   const Dtk_CurvePtr loop = Dtk_Polyline::Create({{0, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 0}});
   const Dtk_CurveChains chains =

@@ -73,6 +73,7 @@ TEST(TangentToUV, KeepsItsSenseAlsoAtPoles) {
       {{5, 3, 0}, {{1, 0, 0}, {1, 1, 0}}, dtkNoError, {2, 3}},
       {{0, 2, -1}, {{0, 1, 0}, {0, 0, 1}}, dtkNoError, {2, -1}},
       {{4, 0, 3}, {{2, 0, 0}, {0, 0, 1}}, dtkNoError, {2, 3}},
+      {{0x2p-17, 0x3p-17, 0}, {{0x1p-17, 0, 0}, {0, 0x1p-17, 0}}, dtkNoError, {2, 3}},
       {{0, -5, 0}, {{0, 0, 0}, {0, 1, 0}}, dtkNoError, {0, -5}},
       {{-3, 0, 0}, {{1, 0, 0}, {2, 0, 0}}, dtkNoError, {-3, 0}},
       {{5, 0, 0}, {{0, 0, 0}, {0, 1, 0}}, dtkWarningDegeneratePoint, {0, 0}},

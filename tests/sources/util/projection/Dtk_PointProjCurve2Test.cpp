@@ -99,6 +99,21 @@ TEST(PointOntoCurve, LaterAttemptsAnswerWhereTheFirstFindsNothing) {
   }
 }
 
+// A step that is short as a parameter may be a long way.
+TEST(PointOntoCurve, IsAsExactWhereTheParameterHardlyChanges) {
+  const Dtk_NurbsCurvePtr bow =
+      samples::SplineOf(3, {{0, 0, 0}, {30, 20, 0}, {60, -10, 0}, {100, 5, 0}});
+  bow->Reparametrize(0, 1e-4);
+  for (double u = 1e-5; u < 9e-5; u += 1e-6) {
+    const auto [point, tangent] = bow->EvaluatePointAndTangent(u).value;
+    const Dtk_dir aside = tangent.CrossProduct({0, 0, 1}).GetNormalized();
+    Dtk_PointProjCurve2 foot = Problem(*bow, point + aside);
+    foot.SetSeed(u + 1e-6);
+    ASSERT_EQ(foot.Projection(), dtkNoError);
+    EXPECT_LT((foot.m_Point - point).Norm(), 1e-5);
+  }
+}
+
 TEST(PointOntoCurve, TheFootOnALoopLiesInItsDomainAlsoWithoutTheFlag) {
   const Dtk_NurbsCurvePtr loop = Helix(1, 0);
   loop->SetClosedFlag(false);

@@ -188,6 +188,19 @@ TEST(SurfaceNewton, OnlyTheSecondOrderReachesAFarFoot) {
   EXPECT_FALSE(withOffset.HasResult());
 }
 
+// A step that is short in the parameters may be a long way.
+TEST(SurfaceNewton, IsAsExactWhereTheParametersHardlyChange) {
+  const Dtk_NurbsSurfacePtr wavy = Wavy();
+  wavy->MapKnotsOntoBox({0, 1e-4, 0, 1e-4});
+  for (double u = 1e-5; u < 9e-5; u += 1e-6) {
+    const Dtk_pnt point = wavy->EvaluatePoint(u, 5e-5).value;
+    Dtk_PointProjSurf2 foot = ProblemOf(wavy, point + 0.5 * *wavy->EvaluateNormal(u, 5e-5));
+    foot.SetSeed(Dtk_2dVector{u + 1e-6, 5.1e-5});
+    ASSERT_EQ(foot.Projection(), dtkNoError);
+    EXPECT_LT((foot.m_Point - point).Norm(), 1e-4);
+  }
+}
+
 TEST(SurfaceNewton, TheExtensionDecidesWhetherAFootMayLieBeyondTheEdge) {
   const Dtk_SurfacePtr square = NetOf({1, 2}, {1, 2}, [](double s, double t) {
     return Dtk_pnt{10 * s, 10 * t, 0};

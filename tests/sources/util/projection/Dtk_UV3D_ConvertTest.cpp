@@ -85,6 +85,15 @@ Dtk_SurfacePtr SStrip() {
       SplineOf(3, {{0, 10, 0}, {10, 10, -20}, {20, 10, 20}, {30, 10, 0}}));
 }
 
+Dtk_SurfacePtr Corrugated(int waves) {
+  const auto rail = [&](double y) {
+    Dtk_tab<Dtk_pnt> points;
+    for (int i = 0; i <= 8 * waves; ++i) points.PushBack({0.5 * i, y, 2 * std::cos(pi / 4 * i)});
+    return SplineOf(3, points);
+  };
+  return Dtk_RuledSurface::Create(rail(0), rail(50));
+}
+
 // --- There and back ---
 
 struct Trip {
@@ -119,6 +128,8 @@ TEST(UVConversion, ParameterLinesAndPlanesAreExact) {
        kCircle},
       {"cylinder's ruling", Cylinder(), Segment(4, 5, 4, -3), kLine, kLine},
       {"cylinder's ring", Cylinder(), Segment(0, 2, 2 * pi, 2), kCircle, kLine},
+      {"ring with a gap", Dtk_CylindricalSurface::Create({}, 1e4), Segment(0, 2, 2 * pi - 5e-5, 2),
+       kCircle, kLine},
       {"left-handed ring", Cylinder(kLeftHanded), Segment(1, 2, 1 + 2 * pi, 2), kCircle, kLine},
       {"arc back over the seam", Cylinder(), Segment(1, 2, -3, 2), kCircle, kLine},
       {"falling range", Cylinder(), Trimmed(Segment(0, 2, 4, 2), 0.9, 0.1), kCircle, kLine},
@@ -146,6 +157,8 @@ TEST(UVConversion, OtherCurvesKeepTheTolerance) {
   const Trip trips[] = {
       {"two turns of a helix", Cylinder(), Segment(0, 0, 4 * pi, 20)},
       {"ring and a half", Cylinder(), Segment(0, 1, 3 * pi, 1)},
+      {"little more than a ring", Dtk_CylindricalSurface::Create({}, 1e4),
+       Segment(0, 2, 2 * pi + 5e-5, 2)},
       {"doubled first point", Cylinder(),
        SplineOf(3, {{0, 0, 0}, {0, 0, 0}, {2, 1, 0}, {3, 9, 0}})},
       {"corners", Cylinder(), SplineOf(1, {{0, 0, 0}, {1, 5, 0}, {2, 0, 0}, {2, -3, 0}})},
@@ -163,6 +176,12 @@ TEST(UVConversion, OtherCurvesKeepTheTolerance) {
       {"round a torus both ways", Torus(), Segment(0, 0, 2 * pi, 4 * pi)},
       {"loop on a net", Wavy(), Loop(0.5, 0.5, 0.3)},
       {"on its offset", Dtk_OffsetSurface::Create(Wavy(), 2), Segment(0.1, 0, 1, 0.8)},
+      {"ring that an offset makes of an apex",
+       Dtk_OffsetSurface::Create(Bounded(Cone(), {0, 2 * pi, -20, 5}), 3),
+       Segment(0.5, -20, 4, -20)},
+      {"round the tube where an offset leaves no pole", Dtk_OffsetSurface::Create(Torus(3, 3), 1),
+       Segment(0.5, 0.2, 0.5, 5)},
+      {"across many waves", Corrugated(30), Segment(0, 0, 1, 0)},
       {"along a spiral", Spiral(), Segment(0, 0.1, 1, 0.9)},
       {"from a dome's top", Dome(), Segment(0, 0.2, 1, 0.7)},
       {"over a profile's seam", Turned(ClosedProfile()), Segment(0.7, 5, 1.4, 8)},
@@ -235,6 +254,17 @@ TEST(UVConversion, ALongStepOnAnOpenSheetIsNoJumpAcrossASeam) {
   const Dtk_CurvePtr curve = SplineOf(3, points);
   const Dtk_CurvePtr uvCurve = Dtk_UV3D_Convert::Curve3DToUV(sheet, curve, {.nearSurface = true});
   EXPECT_LT(Gap(ImageOf(sheet, uvCurve), PathOf(curve)), 0.05);
+}
+
+// It has two samples, whose u and its derivative are nearly constant.
+TEST(UVConversion, ALineAcrossATaperedSheetIsNotStraightInThePlane) {
+  const Dtk_SurfacePtr sheet = NetOf({1, 2}, {1, 2}, [](double s, double t) {
+    return Dtk_pnt{1000 * s + t * (50 - 100 * s), 1000 * t, 0};
+  });
+  const Dtk_CurvePtr line =
+      Dtk_Line::Create(sheet->EvaluatePoint(0.1, 0).value, sheet->EvaluatePoint(0.1009, 1).value);
+  const Dtk_CurvePtr uvCurve = Dtk_UV3D_Convert::Curve3DToUV(sheet, line, {});
+  EXPECT_LT(Gap(ImageOf(sheet, uvCurve), PathOf(line)), kTolerance);
 }
 
 TEST(UVConversion, AParameterLineThatDoublesBackIsFollowed) {
