@@ -5,6 +5,7 @@
 #include "cdtk/base/CDtk2d_Matrix.h"
 #include "cdtk/base/Tolerances.h"
 #include "cdtk/surfaces/CDtk3d_Surf.h"
+#include "numeric/PeriodicValue.h"
 
 using cdtk::kTolerance;
 
@@ -44,11 +45,6 @@ std::optional<double> WholePeriodsIn(double difference, double period, double to
   const double periods = period > 0 ? std::round(difference / period) : 0;
   if (std::abs(difference - periods * period) < tolerance) return periods;
   return std::nullopt;
-}
-
-double PositiveAngle(double angle, double tolerance) {
-  if (angle < -tolerance) return angle + cdtk::kTwoPi;
-  return angle < tolerance ? 0 : angle;
 }
 
 }  // namespace

@@ -238,7 +238,7 @@ std::unique_ptr<CDtk3d_Curve> CDtk3d_Circle::Extend(double atStart, double atEnd
   }
   // A range that would pass the seam is centred on pi.
   const bool passesSeam = range.start < -kTolerance || range.end > kTwoPi - kTolerance;
-  const double turn = passesSeam ? (range.start + range.end) / 2 - kPi : 0;
+  const double turn = passesSeam ? range.Middle() - kPi : 0;
   circle->TurnFrame(turn);
   circle->SetRange(range.start - turn, range.end - turn);
   return circle;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "numeric/PeriodicValue.h"
+
 using cdtk::kPi;
 using cdtk::kTolerance;
 using cdtk::kTwoPi;
@@ -9,11 +11,7 @@ using cdtk::kTwoPi;
 namespace {
 
 // From 0 to below a turn. An angle within the tolerance of whole turns is 0.
-double WithinTurn(double angle) {
-  const double rest = std::remainder(angle, kTwoPi);
-  if (rest < -kTolerance) return rest + kTwoPi;
-  return rest < kTolerance ? 0 : rest;
-}
+double WithinTurn(double angle) { return PositiveAngle(std::remainder(angle, kTwoPi), kTolerance); }
 
 }  // namespace
 
@@ -100,7 +98,7 @@ double NearestTurn(double angle, const Dtk_Range& range, double slack) {
   }
   if (std::abs(angle - range.start) < slack) return range.start;
   if (std::abs(angle - range.end) < slack) return range.end;
-  const double middle = (range.start + range.end) / 2;
+  const double middle = range.Middle();
   if (range.start < angle && angle < range.end) return angle;
   return std::abs(angle - middle) > kPi ? angle - std::copysign(kTwoPi, angle - middle) : angle;
 }

@@ -43,7 +43,7 @@ CDtk_Coincidence MatchInside(const Curve& a, const Curve& b, CDtk_Coincidence ma
   };
   if (!AreBoth(Kind::kLine, a, b)) {
     if (AreBoth(Kind::kCircle, a, b))
-      add(Gap(a, a.PointAt(Middle(a.Range())), b.PointAt(Middle(b.Range()))));
+      add(Gap(a, a.PointAt(a.Range().Middle()), b.PointAt(b.Range().Middle())));
     if (match.deviation < limit)
       add(DeviationAtTenths<Curve>({sampled, sampled.Range()}, {target, target.Range()},
                                    match.sameSense, limit));

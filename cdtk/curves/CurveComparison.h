@@ -20,8 +20,6 @@ bool AreBoth(Kind kind, const Curve& a, const Curve& b) {
   return a.Kind() == kind && b.Kind() == kind;
 }
 
-inline double Middle(const Dtk_Range& range) { return (range.start + range.end) / 2; }
-
 // The slack shrinks with a range below 1.
 inline bool IsWithin(double t, const Dtk_Range& range, double slack) {
   slack *= std::min(1.0, range.Length());

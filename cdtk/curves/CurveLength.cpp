@@ -23,12 +23,15 @@ SamplingPlan PlanFor(const CDtk3d_Curve& curve, const Dtk_Range& range, double t
   constexpr double kFewestSteps = 10, kSmallestPartOfStep = 0.001, kEvenness = 0.8;
   constexpr size_t kRefinedPoints = 200;
   double steps = kFewestSteps;
+  std::vector<double> knots;
   if (const auto* nurbs = curve.As<CDtk3d_CNurbs>()) {
+    knots = ToDistinctKnots(nurbs->GetKnots()).values;
     const double part = std::min(range.Length() / nurbs->Shape().KnotLength(), kFewestSteps);
     steps = std::max(steps, nurbs->Shape().PoleCount() * part);
   }
   return {.range = range,
           .tolerance = tolerance,
+          .knots = std::move(knots),
           .closed = curve.IsClosed(),
           .firstStepPart = 1 / steps,
           .smallestStepPart = kSmallestPartOfStep / steps,

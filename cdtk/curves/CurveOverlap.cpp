@@ -67,8 +67,8 @@ class OverlapSearch {
     const double seamOnA = std::clamp(*onA, a.start, a.end);
     const double seamOnB = std::clamp(*onB, b.start, b.end);
     Overlap overlap{a, b, Cosine(m_a, a.start, m_b, seamOnB) >= 0};
-    (seamOnA > Middle(a) ? overlap.onThis.end : overlap.onThis.start) = seamOnA;
-    const double middleOnB = Foot(m_b, m_a.curve.PointAt(Middle(overlap.onThis))).t;
+    (seamOnA > a.Middle() ? overlap.onThis.end : overlap.onThis.start) = seamOnA;
+    const double middleOnB = Foot(m_b, m_a.curve.PointAt(overlap.onThis.Middle())).t;
     (seamOnB > middleOnB ? overlap.onOther.end : overlap.onOther.start) = seamOnB;
     return overlap;
   }
@@ -158,9 +158,9 @@ class OverlapSearch {
     if (!MatchEnds()) return std::nullopt;
     const Dtk_Range onA = StretchOf(m_a, m_b), onB = StretchOf(m_b, m_a);
     if (HasCollapsed(m_a, onA) || HasCollapsed(m_b, onB)) return std::nullopt;
-    const std::optional<double> middleOnB = ParamOn(m_b, m_a.curve.PointAt(Middle(onA)));
+    const std::optional<double> middleOnB = ParamOn(m_b, m_a.curve.PointAt(onA.Middle()));
     if (!middleOnB || !IsWithin(*middleOnB, onB, 0)) return std::nullopt;
-    return Overlap{onA, onB, Cosine(m_a, Middle(onA), m_b, *middleOnB) >= 0};
+    return Overlap{onA, onB, Cosine(m_a, onA.Middle(), m_b, *middleOnB) >= 0};
   }
 
   Side m_a, m_b;

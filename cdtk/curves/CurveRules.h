@@ -81,8 +81,7 @@ template <class Curve>
 bool IsJoinOf(const Curve& joined, const Curve& first, const Curve& next,
               const typename Curve::Vector& shift = {}) {
   return first.End() < kUnbounded && next.IsBounded() &&
-         RunsThrough(joined, first.EndPoint(),
-                     next.PointAt((next.Start() + next.End()) / 2) + shift,
+         RunsThrough(joined, first.EndPoint(), next.PointAt(next.Range().Middle()) + shift,
                      next.EndPoint() + shift);
 }
 

@@ -21,7 +21,8 @@ struct SamplingPlan {
   Dtk_Range range;
   double tolerance = 0;
   std::optional<Dtk_Range> curved{};  // outside of it the curve is straight: one chord at each end
-  bool closed = false;                // then there are three points at least
+  std::vector<double> knots{};  // rising; between them the curve may do what no step would show
+  bool closed = false;          // then there are three points at least
   double firstStepPart = 0.1, smallestStepPart = kSmallestStepPart;  // of the range
   double evenness = 0;  // the least ratio of the two ways from a chord's ends to the curve's middle
   size_t refinedPoints = std::numeric_limits<size_t>::max();  // behind so many, no step shrinks

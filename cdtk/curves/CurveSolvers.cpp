@@ -116,8 +116,7 @@ std::vector<CDtk3d_CurvePoint> Grid(const CDtk3d_Curve& curve) {
 
 // The middle of the range; of one that lacks an end, the parameter nearest to 0.
 double MiddleParam(const CDtk3d_Curve& curve) {
-  return curve.IsBounded() ? (curve.Start() + curve.End()) / 2
-                           : std::clamp(0.0, curve.Start(), curve.End());
+  return curve.IsBounded() ? curve.Range().Middle() : std::clamp(0.0, curve.Start(), curve.End());
 }
 
 PointPair Found(PointPair pair, bool found) {

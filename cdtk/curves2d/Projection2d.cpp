@@ -114,8 +114,11 @@ CDtk2d_Samples CDtk2d_Curve::Discretize(double t1, double t2, double chordTolera
   SamplingPlan plan{
       .range = {t1, t2}, .tolerance = chordTolerance, .closed = IsClosed(), .evenness = kEvenness};
   if (minStepFraction > 0) plan.smallestStepPart = minStepFraction;
-  if (const auto* nurbs = As<CDtk2d_CNurbs>(); nurbs && !m_periodic)
-    plan.curved = Dtk_Range{nurbs->Shape().KnotStart(), nurbs->Shape().KnotEnd()};
+  if (const auto* nurbs = As<CDtk2d_CNurbs>()) {
+    const auto& shape = nurbs->Shape();
+    plan.knots = ToDistinctKnots(shape.Knots()).values;
+    if (!m_periodic) plan.curved = Dtk_Range{shape.KnotStart(), shape.KnotEnd()};
+  }
   return SampleCurve<Dtk_2dpnt>([this](double t) { return PointAt(t); }, plan);
 }
 

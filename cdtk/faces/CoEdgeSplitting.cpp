@@ -103,7 +103,7 @@ CDtkTopo_CoEdge& Split(CDtkTopo_CoEdge& coedge, CDtkTopo_Edge* newEdge, double t
 
 CDtkTopo_CoEdge& SplitAtMiddle(CDtkTopo_CoEdge& coedge, const Dtk_pnt& point) {
   const CDtk2d_Curve* pcurve = coedge.PCurve();
-  return Split(coedge, nullptr, pcurve ? (pcurve->Start() + pcurve->End()) / 2 : 0, point);
+  return Split(coedge, nullptr, pcurve ? pcurve->Range().Middle() : 0, point);
 }
 
 void MovePoint(CDtkTopo_CoEdge& coedge, EdgeEnd end, const Dtk_2dpnt& uv, SpaceUpdate update) {

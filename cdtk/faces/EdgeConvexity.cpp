@@ -47,7 +47,7 @@ double CurvatureBeside(const CDtkTopo_CoEdge& coedge) {
   const CDtkTopo_Face& face = *coedge.Face();
   const CDtk3d_Surf& surface = *face.Surface();
   const CDtk2d_Curve& pcurve = *coedge.PCurve();
-  const double middle = (pcurve.Start() + pcurve.End()) / 2;
+  const double middle = pcurve.Range().Middle();
   const Dtk_2dpnt uv = pcurve.PointAt(middle);
   const FaceSide side = GetSideDirection(face, coedge, middle);
   auto [curvature, normal] = surface.GetNormalCurvature(uv, side.inwards);

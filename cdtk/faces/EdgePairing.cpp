@@ -46,7 +46,7 @@ void CDtk_RepairEdgePairing(CDtkTopo_Edge& edge, CDtkTopo_Edge& other) {
   if (other.Curve() && !edge.Curve()->IsSameSense(*other.Curve()))
     std::swap((*otherPair)[0], (*otherPair)[1]);
   const CDtk3d_Curve& curve = *edge.Curve();
-  const double t = (curve.Start() + curve.End()) / 2;
+  const double t = curve.Range().Middle();
   const Dtk_pnt middle = curve.PointAt(t);
   const auto sideOf = [&](const CDtkTopo_CoEdge* coedge) {
     return GetSideAtPoint(*coedge, middle);

@@ -155,19 +155,21 @@ class FaceIntegral {
   // A loop may close only across a seam, and lack its edges there and at a pole. These add nothing
   // when the other parameter is constant along the seam, and the pole is the line to start from.
   void ChooseStartLine() {
-    const auto goesRound = [&](Along along) {
+    // Any other way is a gap.
+    const auto goesRound = [&](const Dtk_2ddir& way, Along along) {
       const double half = m_surface.Range(along).WrapLength() / 2;
-      return half > 0 && std::ranges::any_of(m_ways, [&](const Dtk_2ddir& way) {
-               return std::abs(Coordinate(way, along)) > half;
-             });
+      return half > 0 && std::abs(Coordinate(way, along)) > half;
     };
-    if (goesRound(kU) && !goesRound(kV)) m_inner = kV;
+    const auto oneGoesRound = [&](Along along) {
+      return std::ranges::any_of(m_ways, [&](const auto& way) { return goesRound(way, along); });
+    };
+    if (oneGoesRound(kU) && !oneGoesRound(kV)) m_inner = kV;
 
     Dtk_2ddir whole;
     for (const Dtk_2ddir& way : m_ways) whole = whole + way;
     m_start = Coordinate(m_face.GetUVBox().Center(), m_inner);
+    if (!goesRound(whole, Across(m_inner))) return;
     const double round = Coordinate(whole, Across(m_inner));
-    if (std::abs(round) <= m_surface.Range(Across(m_inner)).WrapLength() / 2) return;
     const bool towardsEnd = ((round > 0) == m_face.IsSameSense()) == (m_inner == kU);
     const CDtk3d_ParamRange& range = m_surface.Range(m_inner);
     const double pole = towardsEnd ? range.boundMax : range.boundMin;

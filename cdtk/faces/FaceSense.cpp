@@ -26,7 +26,7 @@ struct Meeting {
 
   explicit Meeting(const CDtkTopo_CoEdge& coedge) {
     const CDtk3d_Curve& curve = *coedge.Curve();
-    const Dtk_pnt middle = curve.PointAt((curve.Start() + curve.End()) / 2);
+    const Dtk_pnt middle = curve.PointAt(curve.Range().Middle());
     own = GetSideAtPoint(coedge, middle);
     other = GetSideAtPoint(coedge.Partner(), middle);
   }

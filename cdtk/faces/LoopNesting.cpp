@@ -127,7 +127,7 @@ class LoopCrossings {
     constexpr double kPlace = 0.3, kOtherPlace = 0.1, kNearlyParallel = 0.1;
     const CDtkTopo_LoopRecord& loop = m_loops[index];
     const Along fixed = DirectionThrough(loop);
-    double value = cdtk::Middle(cdtk::SideOf(loop.box, fixed));
+    double value = cdtk::SideOf(loop.box, fixed).Middle();
     const CDtkTopo_CoEdge* first = loop.wire->CoEdges().First();
     if (first && first == loop.wire->CoEdges().Last() && first->PCurve()) {
       const CDtk2d_Curve& curve = *first->PCurve();

@@ -5,7 +5,7 @@
 #include "cdtk/curves2d/CDtk2d_Curve.h"
 
 inline Dtk_2dpnt MiddleOf(const CDtk2d_Curve& pcurve) {
-  return pcurve.PointAt((pcurve.Start() + pcurve.End()) / 2);
+  return pcurve.PointAt(pcurve.Range().Middle());
 }
 
 // By whole periods of the pcurve, so that its middle comes next to that of the old one.

@@ -54,7 +54,7 @@ double MoveIntoFirstPeriod(const Dtk_Range& range, double period) {
   const double margin = 0.001 * period;
   if (!(period > 0) || (range.start <= period - margin && range.end >= margin)) return 0;
   double periods = 0;
-  if (cdtk::Middle(range) > -margin) {
+  if (range.Middle() > -margin) {
     periods = -std::trunc((range.end - margin) / period);
     if (periods * period + range.start > period + margin) --periods;
   } else {
@@ -69,9 +69,9 @@ double MoveIntoFirstPeriod(const Dtk_Range& range, double period) {
 // How many periods a whole loop over that range has to move.
 double PeriodsForLoop(Along along, const Dtk_Range& range, const Dtk_Range& window,
                       double tolerance) {
-  const double period = window.Length(), middle = cdtk::Middle(window);
+  const double period = window.Length(), middle = window.Middle();
   const Dtk_Range wider = cdtk::Grown(window, tolerance);
-  double periods = -std::trunc((cdtk::Middle(range) - window.start - tolerance) / period);
+  double periods = -std::trunc((range.Middle() - window.start - tolerance) / period);
   double end = range.end + periods * period;
   if (range.start + periods * period < wider.start && end + period < window.end) {
     ++periods;
@@ -81,7 +81,7 @@ double PeriodsForLoop(Along along, const Dtk_Range& range, const Dtk_Range& wind
     end -= period;
   }
 
-  const double centre = cdtk::Middle(range) + periods * period;
+  const double centre = range.Middle() + periods * period;
   const double lowest = (along == kU ? window.start : window.end) + tolerance;
   if (centre < wider.start && end + period < wider.end) return periods + 1;
   if ((centre > lowest && end - period > middle) ||
@@ -99,7 +99,7 @@ double ExtentBetweenEnds(const CDtk2d_Curve& pcurve, Along along) {
 
 double MiddleOf(const CDtk2d_Curve& pcurve, Along along) {
   if (ExtentBetweenEnds(pcurve, along) < kRunsAcross)
-    return cdtk::Middle(SideOf(pcurve.ComputeBoundingBox(), along));
+    return SideOf(pcurve.ComputeBoundingBox(), along).Middle();
   return (Coordinate(pcurve.StartPoint(), along) + Coordinate(pcurve.EndPoint(), along)) / 2;
 }
 

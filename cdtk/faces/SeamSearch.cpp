@@ -105,7 +105,7 @@ bool HasIsoPCurveAt(const CDtkTopo_Face& face, Along fixed, double value) {
     const CDtk2d_Box box = coedge->PCurve()->ComputeBoundingBox();
     const Dtk_Range side = SideOf(box, fixed);
     return side.Length() < seam.closeness && SideOf(box, Across(fixed)).Length() > least &&
-           seam.IsNear(cdtk::Middle(side), value);
+           seam.IsNear(side.Middle(), value);
   });
 }
 

@@ -283,12 +283,15 @@ class SampledCurve {
     return best.distance < kCoarseTolerance ? std::optional(best) : std::nullopt;
   }
 
-  // kTouches and the side to which the curve bends; 0 where it isn't nearly parallel to the line.
+  // kTouches and the side to which the curve bends. 0 where it isn't nearly parallel to the line,
+  // or goes on across it: in (u, v) also a steep crossing may look flat, since u and v count apart.
   uint32_t TouchAt(double t) const {
     constexpr double kNearlyParallel = 0.005;
-    if (std::abs(m_iso.Rise(m_curve.TangentAt(t).Normalized())) >= kNearlyParallel) return 0;
+    const double rise = std::abs(m_iso.Rise(m_curve.TangentAt(t).Normalized()));
+    if (rise >= kNearlyParallel) return 0;
     const auto [normal, curvature] = m_curve.NormalAt(t);
-    return kTouches | SideOf(m_iso.Rise(normal) > 0 ? curvature : -curvature);
+    const bool turnsBackAtLine = rise * rise <= 2 * std::abs(curvature) * m_iso.tolerance;
+    return turnsBackAtLine ? kTouches | SideOf(m_iso.Rise(normal) > 0 ? curvature : -curvature) : 0;
   }
 
   Crossing AtEnd(uint32_t end, double position) const {

@@ -73,7 +73,7 @@ std::optional<Dtk_dir> ContactStep(const Approach& at) {
 class Search {
  public:
   Search(const CDtkIntCv_Operand& curve, const CDtk3d_Surf& target, double tolerance)
-      : curve_(curve), target_(target), tolerance_(tolerance) {}
+      : m_curve(curve), m_target(target), m_tolerance(tolerance) {}
 
   Outcome Run(const Outcome& given, const CDtk_CurveState& range) const {
     const Outcome start = SnapToCurveEnds(given, range);
@@ -101,16 +101,16 @@ class Search {
     for (const double end : {range.Start(), range.End()}) {
       const double apart = std::abs(start.t - end);
       if (apart >= kNearEnd * range.Range().Length()) continue;
-      const auto point = apart > kTolerance ? curve_.EvaluatePoint(end) : std::nullopt;
-      return point ? Outcome{target_.ParamOfPointNear(*point, start.uv), end} : start;
+      const auto point = apart > kTolerance ? m_curve.EvaluatePoint(end) : std::nullopt;
+      return point ? Outcome{m_target.ParamOfPointNear(*point, start.uv), end} : start;
     }
     return start;
   }
 
   std::optional<Approach> Evaluate(const Outcome& place, int order, double lift) const {
     Approach at{.s = {}, .c = {}, .gap = {}, .lift = lift};
-    const auto onCurve = curve_.EvaluateD2(place.t);
-    if (!onCurve || !target_.Evaluate(at.s, place.uv, order, lift)) return std::nullopt;
+    const auto onCurve = m_curve.EvaluateD2(place.t);
+    if (!onCurve || !m_target.Evaluate(at.s, place.uv, order, lift)) return std::nullopt;
     at.c = *onCurve;
     at.c.t = place.t;
     at.gap = at.s.P - at.c.P;
@@ -121,7 +121,7 @@ class Search {
   void LiftIfTouching(Approach& at, double grazing) const {
     constexpr double kCoincide = 1e-5, kLift = 1;
     if (at.Slope() >= grazing || at.gap.Norm() >= kCoincide) return;
-    const bool bears = target_.CanOffset(target_.OffsetDistance() + at.lift + kLift);
+    const bool bears = m_target.CanOffset(m_target.OffsetDistance() + at.lift + kLift);
     const double lift = bears ? kLift : -kLift;
     at.gap += lift * at.s.UnitNormal();
     at.lift += lift;
@@ -149,33 +149,33 @@ class Search {
     return trail;
   }
 
-  double Goal() const { return std::min(tolerance_, kTolerance); }
+  double Goal() const { return std::min(m_tolerance, kTolerance); }
 
   Outcome FindCrossing(const Outcome& start) const {
     Trail trail = Follow({CrossingStep, 1, 10, Goal(), kGrazing}, start);
     const auto at = Evaluate(trail.best, 1, 0);
     const bool grazes = at && at->Slope() < kGrazing;
-    trail.best.found = trail.lastDistance < std::max(tolerance_, grazes ? kTolerance : 0);
+    trail.best.found = trail.lastDistance < std::max(m_tolerance, grazes ? kTolerance : 0);
     return trail.best;
   }
 
   Outcome FindLeastDistance(const Outcome& start) const {
     Outcome best = Follow({LeastDistanceStep, 2, 20, Goal(), kGrazing}, start).best;
-    best.found = best.distance < tolerance_;
+    best.found = best.distance < m_tolerance;
     return best;
   }
 
   Outcome FindContact(const Outcome& start) const {
     constexpr double kTouching = 0.001, kNearlyThere = 100;
-    const double tolerance = std::max(tolerance_, kTolerance);
+    const double tolerance = std::max(m_tolerance, kTolerance);
     const Trail trail = Follow({ContactStep, 2, 50, kTolerance, kTouching}, start);
     Outcome best = trail.best;
     best.found = best.distance < tolerance;
-    const auto point = curve_.EvaluatePoint(best.t);
+    const auto point = m_curve.EvaluatePoint(best.t);
     if (best.found || trail.lastMove >= tolerance || !point) return best;
 
-    best.uv = target_.ParamOfPointNear(*point, best.uv);
-    best.distance = cdtk::Distance(target_.PointAt(best.uv), *point);
+    best.uv = m_target.ParamOfPointNear(*point, best.uv);
+    best.distance = cdtk::Distance(m_target.PointAt(best.uv), *point);
     best.found = best.distance < kNearlyThere * tolerance;
     return best;
   }
@@ -183,7 +183,7 @@ class Search {
   // A point on the seam is given at the end of the period when the search began there.
   Outcome OnSideOfStart(Outcome outcome, const Dtk_2dpnt& start) const {
     for (const Along along : kBothDirections) {
-      const double period = target_.Range(along).period;
+      const double period = m_target.Range(along).period;
       double& value = cdtk::Coordinate(outcome.uv, along);
       if (period > 0 && std::abs(value) < kTolerance && cdtk::Coordinate(start, along) > period / 2)
         value = period;
@@ -191,9 +191,9 @@ class Search {
     return outcome;
   }
 
-  CDtkIntCv_Operand curve_;
-  const CDtk3d_Surf& target_;
-  double tolerance_;
+  CDtkIntCv_Operand m_curve;
+  const CDtk3d_Surf& m_target;
+  double m_tolerance;
 };
 
 // Where the circle meets the lines and circles in which its plane cuts the target.

@@ -5,9 +5,21 @@
 #include "cdtk/intersect/plane/CurvePair.h"
 #include "cdtk/intersect/plane/EvenPlane.h"
 #include "cdtk/intersect/space/ClosedForms.h"
+#include "cdtk/nurbs/CDtk2d_CNurbs.h"
 
 using cdtk::Distance;
 using cdtk::kTolerance;
+
+namespace {
+
+// For IsSameGeometry alone, NURBS curves that have the same poles are one.
+bool AreOneCarrier(const CDtk2d_Curve& a, const CDtk2d_Curve& b) {
+  const auto* nurbs = a.As<CDtk2d_CNurbs>();
+  return a.IsSameGeometry(b, kTolerance) &&
+         (!nurbs || nurbs->Shape().HasSameBasis(b.As<CDtk2d_CNurbs>()->Shape()));
+}
+
+}  // namespace
 
 // Operands
 
@@ -109,7 +121,7 @@ bool CDtkIntCv_CurveCurve::AreCoincidentOnSurface(const CDtk2d_Curve& a, const C
   using namespace cdtk::in_plane;
   constexpr int kMostSteps = 10;
   constexpr double kTouching = 10 * 1e-6;
-  if (a.IsSameGeometry(b, kTolerance)) return true;
+  if (AreOneCarrier(a, b)) return true;
   if (!a.IsBounded() || !b.IsBounded() || !surface) return false;
 
   const auto scales = [](const CDtk2d_Curve& c) { return IsFreeForm(c) && !c.HasOffset(); };

@@ -37,10 +37,10 @@ struct Bulge {
 
 class Branch {
  public:
-  explicit Branch(const CDtkIntSf_Tracer::Setting& setting) : setting_(setting) {}
+  explicit Branch(const CDtkIntSf_Tracer::Setting& setting) : m_setting(setting) {}
 
   CDtkIntSf_Result FromSeeds(std::span<const Point> seeds) {
-    points_.assign(seeds.begin(), seeds.end());
+    m_points.assign(seeds.begin(), seeds.end());
     if (seeds.size() < 2 || (seeds.size() == 2 ? !SplitOnlyChord() : IsThreeInLine())) return {};
     Densify();
     KeepCurvesClose();
@@ -48,11 +48,11 @@ class Branch {
   }
 
   CDtkIntSf_Result AlongGuide(const CDtk3d_Curve& guide, const PCurves& pcurves) {
-    guide_ = &guide;
+    m_guide = &guide;
     const auto middle = MiddleOfGuide(pcurves);
     if (!middle) return {};
-    points_.Append(*middle);
-    const auto samples = guide.Discretize(guide.Start(), guide.End(), setting_.chordTolerance);
+    m_points.Append(*middle);
+    const auto samples = guide.Discretize(guide.Start(), guide.End(), m_setting.chordTolerance);
     const size_t steps = std::max<size_t>(samples.points.size(), 3) / 2;
     for (const bool forwards : {false, true}) March(pcurves, *middle, steps, forwards);
     if (IsThreeInLine()) return {};
@@ -63,9 +63,10 @@ class Branch {
   }
 
  private:
-  const CDtk3d_Surf& Surface(size_t i) const { return *setting_.surfaces[i]; }
+  const CDtk3d_Surf& Surface(size_t i) const { return *m_setting.surfaces[i]; }
   bool HasOffset() const {
-    return std::ranges::any_of(setting_.offsets, [](double d) { return std::abs(d) > kTolerance; });
+    return std::ranges::any_of(m_setting.offsets,
+                               [](double d) { return std::abs(d) > kTolerance; });
   }
 
   // Single points
@@ -73,7 +74,7 @@ class Branch {
   // Where the surfaces touch, the point keeps its tangent, and needs one.
   std::optional<Point> RefinePoint(Point point) const {
     const auto common = Surface(0).RefineSurfSurfPoint(
-        Surface(1), point.uv, setting_.pointTolerance, {.allowTangent = true});
+        Surface(1), point.uv, m_setting.pointTolerance, {.allowTangent = true});
     if (!common) return std::nullopt;
     const auto& [first, second] = *common;
     point.uv = {first.uv, second.uv};
@@ -99,7 +100,7 @@ class Branch {
       MoveNextTo(*middle, a);
       middle->tangent = TurnedAlong(middle->tangent, b.point - a.point);
       const double toA = Distance(a.point, middle->point), toB = Distance(middle->point, b.point);
-      if (std::min(toA, toB) > setting_.pointTolerance && toA > kLeastShare * toB &&
+      if (std::min(toA, toB) > m_setting.pointTolerance && toA > kLeastShare * toB &&
           toA < kMostShare * toB)
         return middle;
     }
@@ -123,9 +124,9 @@ class Branch {
     if (!HasOffset()) return worst;
     for (const size_t i : kBoth) {
       const auto own = [&](const Point& p) {
-        return Surface(i).PointAt(p.uv[i], -setting_.offsets[i]);
+        return Surface(i).PointAt(p.uv[i], -m_setting.offsets[i]);
       };
-      const Bulge bulge(own(a), own(middle), own(b), setting_.pointTolerance);
+      const Bulge bulge(own(a), own(middle), own(b), m_setting.pointTolerance);
       if (bulge.balance == 0) continue;
       worst.deviation = std::max(worst.deviation, bulge.deviation);
       worst.balance = std::min(worst.balance, bulge.balance);
@@ -134,7 +135,7 @@ class Branch {
   }
 
   bool Strays(const Point& a, const Point& middle, const Point& b) const {
-    return ChordDeviation(a, middle, b).deviation > setting_.chordTolerance;
+    return ChordDeviation(a, middle, b).deviation > m_setting.chordTolerance;
   }
 
   // A solver may end on another branch.
@@ -144,9 +145,9 @@ class Branch {
   }
 
   bool IsThreeInLine() const {
-    return points_.size() == 3 &&
-           ChordDeviation(points_.front(), *std::next(points_.begin()), points_.back()).deviation <
-               kStraight;
+    return m_points.size() == 3 &&
+           ChordDeviation(m_points.front(), *std::next(m_points.begin()), m_points.back())
+                   .deviation < kStraight;
   }
 
   // More points
@@ -154,22 +155,22 @@ class Branch {
   // The curve that orders points among these nodes: the guide, or else a cubic through them, which
   // gives them new parameters and lasts until the next call. Null without one.
   const CDtk3d_Curve* OrderingCurve(std::initializer_list<Node> nodes) {
-    if (guide_) return guide_;
+    if (m_guide) return m_guide;
     std::vector<Point> through;
     for (const Node node : nodes) through.push_back(*node);
-    local_ = CubicThrough(through);
-    if (!local_) return nullptr;
+    m_local = CubicThrough(through);
+    if (!m_local) return nullptr;
     double index = 0;
     for (const Node node : nodes)
-      node->param = ParamAtShare(*local_, index++ / static_cast<double>(nodes.size() - 1));
-    return local_.get();
+      node->param = ParamAtShare(*m_local, index++ / static_cast<double>(nodes.size() - 1));
+    return m_local.get();
   }
 
   void Subdivide(Node a, Node b, Node c, const CDtk3d_Curve& curve) {
     for (const auto& [from, to] : {std::pair(b, c), std::pair(a, b)}) {
       const auto point = PointBetween(*from, *to, curve);
       if (!point) continue;
-      const Node middle = points_.InsertAfter(from, *point);
+      const Node middle = m_points.InsertAfter(from, *point);
       if (Strays(*from, *middle, *to)) Subdivide(from, middle, to, curve);
     }
   }
@@ -181,14 +182,14 @@ class Branch {
 
   // A flat arc tightens the tolerance, so that it gets points enough to show its bend.
   bool SplitOnlyChord() {
-    const Node a = points_.begin(), b = std::next(a);
+    const Node a = m_points.begin(), b = std::next(a);
     const auto middle = MiddleOfChord(a, b);
     if (!middle) return false;
     const double deviation = ChordDeviation(*a, *middle, *b).deviation;
-    if (deviation > kStraight && deviation < setting_.chordTolerance)
-      setting_.chordTolerance = deviation / 2;
-    if (deviation <= setting_.chordTolerance) return false;
-    points_.InsertAfter(a, *middle);
+    if (deviation > kStraight && deviation < m_setting.chordTolerance)
+      m_setting.chordTolerance = deviation / 2;
+    if (deviation <= m_setting.chordTolerance) return false;
+    m_points.InsertAfter(a, *middle);
     return true;
   }
 
@@ -197,7 +198,7 @@ class Branch {
     const CDtk3d_Curve* curve = OrderingCurve({a, middle, b});
     if (curve && ChordDeviation(*a, *middle, *b).balance < kLopsided) {
       const auto centred = PointBetween(*a, *b, *curve);
-      if (centred && Distance(centred->point, middle->point) > setting_.pointTolerance) {
+      if (centred && Distance(centred->point, middle->point) > m_setting.pointTolerance) {
         *middle = *centred;
         curve = OrderingCurve({a, middle, b});
       }
@@ -206,13 +207,13 @@ class Branch {
   }
 
   void Densify() {
-    for (Node first = points_.begin(); std::next(first) != points_.end();) {
+    for (Node first = m_points.begin(); std::next(first) != m_points.end();) {
       Node middle = std::next(first), last = std::next(middle);
-      if (last == points_.end()) {
+      if (last == m_points.end()) {
         last = middle;
         const auto point = MiddleOfChord(first, last);
         if (!point || !Strays(*first, *point, *last)) return;
-        middle = points_.InsertAfter(first, *point);
+        middle = m_points.InsertAfter(first, *point);
       }
       DensifyTriple(first, middle, last);
       first = last;
@@ -223,16 +224,16 @@ class Branch {
   void KeepCurvesClose() {
     constexpr int kMostHalvings = 8;
     for (int i = 0; i < kMostHalvings; ++i) {
-      const size_t count = points_.size();
+      const size_t count = m_points.size();
       const std::vector<bool> strays = StraySpans();
-      Node node = points_.begin();
+      Node node = m_points.begin();
       for (const bool strayed : strays) {
         const Node next = std::next(node);
         const auto middle = strayed ? MakeMidPoint(*node, *next) : std::nullopt;
-        if (middle && LiesBeside(*node, *middle, *next)) points_.InsertAfter(node, *middle);
+        if (middle && LiesBeside(*node, *middle, *next)) m_points.InsertAfter(node, *middle);
         node = next;
       }
-      if (points_.size() == count) return;
+      if (m_points.size() == count) return;
     }
   }
 
@@ -245,16 +246,17 @@ class Branch {
   std::vector<bool> StraySpans() const {
     std::vector<CDtk3d_ParamPair> uvs;
     std::vector<Dtk_pnt> places;
-    for (const Point& point : points_) {
+    for (const Point& point : m_points) {
       uvs.push_back(point.uv);
       places.push_back(point.point);
     }
-    auto strays = CDtkIntSf_StraySpans(setting_.surfaces, uvs, places, 2 * setting_.chordTolerance);
-    auto from = points_.begin();
+    auto strays =
+        CDtkIntSf_StraySpans(m_setting.surfaces, uvs, places, 2 * m_setting.chordTolerance);
+    auto from = m_points.begin();
     for (size_t i = 0; i < strays.size(); ++i) {
       const Dtk_dir chord = places[i + 1] - places[i];
       const auto to = std::next(from);
-      if (std::max(Pull(from->tangent, chord), Pull(to->tangent, chord)) > setting_.chordTolerance)
+      if (std::max(Pull(from->tangent, chord), Pull(to->tangent, chord)) > m_setting.chordTolerance)
         strays[i] = true;
       from = to;
     }
@@ -277,7 +279,7 @@ class Branch {
   std::optional<Point> RefinedOnGuide(const Point& rough, double reach = kUnbounded) const {
     auto point = RefinePoint(rough);
     if (!point) return std::nullopt;
-    const CDtk3d_Foot foot = guide_->ProjectPoint(point->point, std::nullopt, kTolerance);
+    const CDtk3d_Foot foot = m_guide->ProjectPoint(point->point, std::nullopt, kTolerance);
     if (!foot.found || Distance(foot.P, point->point) > reach) return std::nullopt;
     point->param = foot.t;
     return point;
@@ -297,7 +299,7 @@ class Branch {
     };
     const std::array starts{pcurves[0]->ParamOfPoint(middle.uv[0]),
                             pcurves[1]->ParamOfPoint(middle.uv[1])};
-    const Dtk_dir endTangent = guide_->DerivativeAt(endOf(*guide_)).GetNormalized();
+    const Dtk_dir endTangent = m_guide->DerivativeAt(endOf(*m_guide)).GetNormalized();
     Point previous = middle;
     for (size_t step = 1; step <= steps; ++step) {
       const double share = static_cast<double>(step) / static_cast<double>(steps);
@@ -307,27 +309,27 @@ class Branch {
       const bool isLast = step == steps;
       if (isLast) point.tangent = endTangent;
       const auto refined = RefinedOnGuide(point);
-      const bool advances = refined && (forwards ? refined->param > points_.back().param
-                                                 : refined->param < points_.front().param);
+      const bool advances = refined && (forwards ? refined->param > m_points.back().param
+                                                 : refined->param < m_points.front().param);
       if (advances) {
         point = *refined;
         MoveNextTo(point, previous);
       }
       if (isLast) {
-        point.param = endOf(*guide_);
+        point.param = endOf(*m_guide);
         point.tangent = TurnedAlong(point.tangent, endTangent);
       }
       if (advances || isLast)
-        points_.InsertBefore(forwards ? points_.end() : points_.begin(), point);
+        m_points.InsertBefore(forwards ? m_points.end() : m_points.begin(), point);
       previous = point;
     }
   }
 
   void CloseLikeGuide(const PCurves& pcurves) {
-    if (guide_->IsClosed()) points_.back().point = points_.front().point;
+    if (m_guide->IsClosed()) m_points.back().point = m_points.front().point;
     for (const size_t i : kBoth) {
-      if (Distance(pcurves[i]->StartPoint(), pcurves[i]->EndPoint()) < setting_.pointTolerance)
-        points_.back().uv[i] = points_.front().uv[i];
+      if (Distance(pcurves[i]->StartPoint(), pcurves[i]->EndPoint()) < m_setting.pointTolerance)
+        m_points.back().uv[i] = m_points.front().uv[i];
     }
   }
 
@@ -337,7 +339,7 @@ class Branch {
     std::vector<Dtk_pnt> points;
     std::vector<Dtk_dir> tangents;
     std::array<std::vector<Dtk_2dpnt>, 2> uvs;
-    for (const Point& p : points_) {
+    for (const Point& p : m_points) {
       tangents.push_back(points.empty() ? p.tangent
                                         : TurnedAlong(p.tangent, p.point - points.back()));
       points.push_back(p.point);
@@ -352,10 +354,10 @@ class Branch {
     return result;
   }
 
-  CDtkIntSf_Tracer::Setting setting_;
-  Points points_;
-  const CDtk3d_Curve* guide_ = nullptr;
-  std::unique_ptr<CDtk3d_Curve> local_;
+  CDtkIntSf_Tracer::Setting m_setting;
+  Points m_points;
+  const CDtk3d_Curve* m_guide = nullptr;
+  std::unique_ptr<CDtk3d_Curve> m_local;
 };
 
 }  // namespace

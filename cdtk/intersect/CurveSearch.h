@@ -69,7 +69,7 @@ std::array<double, 2> ClosestSamples(const SearchPolyline<Pnt>& a, const SearchP
 // near to it as whole periods bring it.
 inline double NextToRange(const CDtk_CurveState& curve, double t) {
   if (!curve.IsPeriodic()) return t;
-  const double middle = (curve.Start() + curve.End()) / 2, reach = curve.Period() / 2;
+  const double middle = curve.Range().Middle(), reach = curve.Period() / 2;
   if (std::abs(t - middle) <= std::max(reach, curve.Range().Length() / 2) + kTolerance) return t;
   return PeriodicValue(t, middle - reach, middle + reach);
 }

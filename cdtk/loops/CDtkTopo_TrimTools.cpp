@@ -157,8 +157,15 @@ class PreviousSearch {
     const CDtk3d_Curve* curve = other.Curve() ? other.Curve() : m_current.Curve();
     const auto image = curve ? nullptr : m_face.Surface()->Make3dCurve(*pcurve, kImageTolerance);
     if (!curve) curve = image.get();
-    return !curve ||
-           CDtkTools_MaxPCurveDeviation(*pcurve, *m_face.Surface(), *curve, kSamples) < m_tolerance;
+    if (!curve) return true;
+    const auto liesOnCurve = [&](const CDtk2d_Curve& any) {
+      return CDtkTools_MaxPCurveDeviation(any, *m_face.Surface(), *curve, kSamples) < m_tolerance;
+    };
+    if (liesOnCurve(*pcurve)) return true;
+    if (!curve->IsClosed()) return false;
+    const auto turned = pcurve->Clone();
+    turned->Reverse();
+    return liesOnCurve(*turned);
   }
 
   const CDtkTopo_CoEdge& m_current;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "cdtk/base/Coordinates.h"
 #include "cdtk/faces/FaceSense.h"
 #include "cdtk/faces/FaceTransforms.h"
 #include "cdtk/faces/LoopMeasures.h"
@@ -66,13 +67,22 @@ class DomainFit {
     });
   }
 
+  // In parameters. The tolerance is a length, and an angle goes a long way on a large ball.
+  double SmallestArea() const {
+    const CDtk2d_Box box = m_face.GetUVBox();
+    const auto at =
+        m_face.Surface()->EvaluateD1({SideOf(box, kU).Middle(), SideOf(box, kV).Middle()});
+    const double scale = at ? cdtk::CrossNorm(at->Du, at->Dv) : 1;
+    return m_tolerance * m_tolerance / std::max(1.0, scale);
+  }
+
   // A negative area: the loops are holes, or the face has the wrong sense. That one is turned.
   bool HasFaceOutside(Along along) {
-    const double area = GetSignedArea(m_face), none = m_tolerance * m_tolerance;
+    const double area = GetSignedArea(m_face);
     if (!(area < 0)) return false;
     const bool isClosed = m_status == LoopEnds::kClosed;
     const bool isSettled = m_face.Has(FaceFlag::kSenseSettled);
-    if (area < -none) {
+    if (area < -SmallestArea()) {
       const bool mayTurn = isClosed && !isSettled && (along == kU || (m_mode & LoopMode::kRetrim));
       return !(mayTurn && OrientByNeighbours(m_face));
     }
@@ -100,7 +110,7 @@ class DomainFit {
         if (!range.HasSeam() || !box.valid) continue;
         const double period = range.WrapLength(), margin = kMarginOfPeriod * period;
         const Dtk_Range side = SideOf(box, along);
-        const double middle = (side.start + side.end) / 2;
+        const double middle = side.Middle();
         if (middle < range.boundMin + margin && side.start < range.boundMin - margin) {
           wire.TranslatePCurves(Dtk_2ddir(Uv(along, period, 0)));
         } else if (middle > range.boundMax - margin && side.end > range.boundMax + margin) {

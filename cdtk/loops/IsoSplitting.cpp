@@ -41,6 +41,7 @@ class IsoCut {
     MakeEdges(section);
     if (m_edges.empty()) return nullptr;
     RebuildLoops(m_face, LoopMode::kChainOnly, kLoopTolerance);
+    RemoveEmptyLoops();
     if (m_face.CountWires() >= 2) return MoveLowerLoops();
     TakeEdgesBack();
     return nullptr;
@@ -127,11 +128,26 @@ class IsoCut {
     }
   }
 
+  // Next to a side of the face the cut may end at the side's own vertices. Then its two coedges
+  // make a loop by themselves.
+  void RemoveEmptyLoops() {
+    std::erase_if(m_edges, [&](CDtkTopo_Edge* edge) {
+      const std::vector<CDtkTopo_CoEdge*> sides = edge->CoEdges();
+      const bool isEmpty = sides.size() == 2 && sides[0]->Wire() == sides[1]->Wire() &&
+                           sides[0]->Wire()->Loop().size() == 2;
+      if (isEmpty) TakeBack(*edge);
+      return isEmpty;
+    });
+    m_face.RemoveEmptyWires();
+  }
+
+  void TakeBack(CDtkTopo_Edge& edge) {
+    for (CDtkTopo_CoEdge* coedge : edge.CoEdges()) coedge->Wire()->RemoveCoEdge(*coedge);
+    m_solid.RemoveEdge(edge);
+  }
+
   void TakeEdgesBack() {
-    for (CDtkTopo_Edge* edge : m_edges) {
-      for (CDtkTopo_CoEdge* coedge : edge->CoEdges()) coedge->Wire()->RemoveCoEdge(*coedge);
-      m_solid.RemoveEdge(*edge);
-    }
+    for (CDtkTopo_Edge* edge : m_edges) TakeBack(*edge);
     RebuildLoops(m_face, LoopMode::kChainOnly, kLoopTolerance);
   }
 

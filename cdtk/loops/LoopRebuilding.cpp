@@ -133,6 +133,17 @@ bool HasOnlySeams(const CDtkTopo_Wire& wire) {
   });
 }
 
+// The two sides of a face that is narrower than its edges are exact may have become one edge. The
+// seam of a whole surface runs from end to end.
+bool IsSliver(const CDtkTopo_Wire& wire) {
+  constexpr double kMost = 0.5;  // of the surface's ranges
+  const CDtk3d_Surf& surface = *wire.Face()->Surface();
+  const CDtk2d_Box box = wire.GetUVBox();
+  return wire.CountCoEdges() == 2 && std::ranges::all_of(kBothDirections, [&](Along along) {
+           return Extent(box, along) < kMost * surface.Range(along).BoundLength();
+         });
+}
+
 // Seams that lie in other periods than they should enclose less, or nothing.
 bool FillsDomain(const CDtkTopo_Face& face) {
   constexpr double kMost = 0.99;
@@ -220,8 +231,13 @@ class Rebuilding {
       m_face.RemoveEmptyWires();
       return LoopState::kClosed;
     }
-    if (!RemoveDoubledCoEdges(*all)) return BoundWholeSurface();
-    const bool isWhole = ClosesByItself(Surface()) && HasOnlySeams(*all);
+    const bool isSliver = HasOnlySeams(*all) && IsSliver(*all);
+    if (!RemoveDoubledCoEdges(*all)) {
+      if (!isSliver) return BoundWholeSurface();
+      m_face.RemoveEmptyWires();
+      return LoopState::kClosed;
+    }
+    const bool isWhole = !isSliver && ClosesByItself(Surface()) && HasOnlySeams(*all);
     m_loose = SplitOffUnflagged(*all, CoEdgeFlag::kInLoop);
     if (all->CoEdges().IsEmpty()) {
       m_loose.reset();
@@ -416,45 +432,6 @@ class Rebuilding {
   bool m_hasOuterLoopsThroughPoles = false, m_isOpen = false;
 };
 
-// An open loop by its two ends.
-struct OpenEnds {
-  CDtkTopo_CoEdge *first = nullptr, *last = nullptr;
-};
-
-std::vector<OpenEnds> CollectOpenLoops(const CDtkTopo_Face& face) {
-  std::vector<OpenEnds> ends;
-  for (const CDtkTopo_Wire& wire : face.Wires()) {
-    if (!wire.Has(WireFlag::kOpen) || wire.CoEdges().IsEmpty()) continue;
-    const std::vector<CDtkTopo_CoEdge*> loop = wire.Loop();
-    ends.push_back({loop.front(), loop.back()});
-    for (CDtkTopo_CoEdge* end : {loop.front(), loop.back()}) end->Clear(CoEdgeFlag::kJoinMark);
-  }
-  return ends;
-}
-
-// One that ends at a pole comes first.
-void StartAtPole(std::vector<OpenEnds>& ends, const CDtk3d_Surf& surface, double tolerance) {
-  const auto endsAtPole = [&](const OpenEnds& loop) {
-    return surface.IsSingular(loop.last->GetEndPoint2d(), tolerance);
-  };
-  const auto found = std::ranges::find_if(ends, endsAtPole);
-  if (found != ends.end()) std::swap(*found, ends.front());
-}
-
-void JoinNearestEnds(std::vector<OpenEnds> ends) {
-  std::vector<CDtkTopo_CoEdge*> lasts;
-  for (const OpenEnds& loop : ends) lasts.push_back(loop.last);
-  for (size_t i = 0; i < ends.size(); ++i) {
-    CDtkTopo_CoEdge* own = std::exchange(lasts[i], nullptr);
-    const auto nearest = CDtkTopo_TrimTools::FindNearestPreviousCoEdge(*ends[i].first, lasts);
-    lasts[i] = own;
-    if (!nearest || nearest->index < i) continue;
-    CDtkTopo_TrimTools::PrependLoop(*ends[i].first->Wire(), *lasts[nearest->index]->Wire());
-    lasts[nearest->index] = own;
-    lasts[i] = nullptr;
-  }
-}
-
 }  // namespace
 
 LoopState RebuildLoops(CDtkTopo_Face& face, LoopModes mode, double tolerance) {
@@ -463,34 +440,6 @@ LoopState RebuildLoops(CDtkTopo_Face& face, LoopModes mode, double tolerance) {
   face.Clear(FaceFlag::kInvalidLoops);
   TakeWires(face, RebuildLoopsInTempFace(face, tolerance));
   return LoopState::kClosed;
-}
-
-int JoinOpenWires(CDtkTopo_Face& face, double gapTolerance, double tolerance, JumpsInSpace jumps) {
-  constexpr double kSliver = 0.001;
-  if (face.Wires().IsEmpty() || !face.Surface()) return 0;
-  std::vector<OpenEnds> ends = CollectOpenLoops(face);
-  if (ends.size() > 1) {
-    StartAtPole(ends, *face.Surface(), tolerance);
-    JoinNearestEnds(std::move(ends));
-  }
-
-  int bridges = 0;
-  bool areClosed = true;
-  for (CDtkTopo_Wire& wire : face.Wires()) {
-    if (!wire.Has(WireFlag::kOpen)) {
-      areClosed &= !wire.Has(WireFlag::kAcrossUSeam | WireFlag::kAcrossVSeam);
-      continue;
-    }
-    const int added = CloseAlongBoundary(wire, face.GetSolid(), jumps, gapTolerance, tolerance);
-    if (wire.CountCoEdges() == 2 && !wire.Has(WireFlag::kOpen) &&
-        std::abs(wire.GetSignedArea()) < kSliver) {
-      face.RemoveWire(wire);
-      continue;
-    }
-    bridges += added;
-    areClosed &= !wire.Has(WireFlag::kOpen);
-  }
-  return areClosed ? std::max(1, bridges) : 0;
 }
 
 std::vector<CDtkTopo_Wire*> FindNegligibleLoops(const CDtkTopo_Face& face, LoopModes mode) {

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-#include "cdtk/loops/GapFilling.h"
+#include "cdtk/topology/CDtkTopo_Face.h"
 
 using LoopModes = uint32_t;
 struct LoopMode {
@@ -27,9 +27,6 @@ struct LoopMode {
 // on.
 enum class LoopState { kClosed, kStillOpen };
 LoopState RebuildLoops(CDtkTopo_Face& face, LoopModes mode, double tolerance);
-
-// Chains the open loops and bridges their gaps. More than 0 when all loops ended closed.
-int JoinOpenWires(CDtkTopo_Face& face, double gapTolerance, double tolerance, JumpsInSpace jumps);
 
 // The loops that a cleaning rebuild drops: they enclose next to nothing beside the largest one, and
 // no edge of theirs bounds another face.

@@ -7,6 +7,7 @@
 #include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/faces/PeriodPlacement.h"
 #include "cdtk/intersect/CDtkIntSf_Intersection.h"
+#include "cdtk/loops/CDtkTopo_TrimTools.h"
 #include "cdtk/loops/LoopSplicing.h"
 #include "cdtk/surfaces/RangeRules.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Plan.h"
@@ -22,6 +23,47 @@ bool IsOpen(const CDtkTopo_Wire& wire) {
 }
 Dtk_2dpnt StartOf(const CDtkTopo_Wire& wire) { return wire.GetFirstCoEdge()->GetStartPoint2d(); }
 Dtk_2dpnt EndOf(const CDtkTopo_Wire& wire) { return wire.GetLastCoEdge()->GetEndPoint2d(); }
+
+// Joining
+
+// An open loop by its two ends.
+struct OpenEnds {
+  CDtkTopo_CoEdge *first = nullptr, *last = nullptr;
+};
+
+std::vector<OpenEnds> CollectOpenLoops(const CDtkTopo_Face& face) {
+  std::vector<OpenEnds> ends;
+  for (const CDtkTopo_Wire& wire : face.Wires()) {
+    if (!IsOpen(wire)) continue;
+    const std::vector<CDtkTopo_CoEdge*> loop = wire.Loop();
+    ends.push_back({loop.front(), loop.back()});
+    for (CDtkTopo_CoEdge* end : {loop.front(), loop.back()}) end->Clear(CoEdgeFlag::kJoinMark);
+  }
+  return ends;
+}
+
+// One that ends at a pole comes first.
+void StartAtPole(std::vector<OpenEnds>& ends, const CDtk3d_Surf& surface, double tolerance) {
+  const auto endsAtPole = [&](const OpenEnds& loop) {
+    return surface.IsSingular(loop.last->GetEndPoint2d(), tolerance);
+  };
+  const auto found = std::ranges::find_if(ends, endsAtPole);
+  if (found != ends.end()) std::swap(*found, ends.front());
+}
+
+void JoinNearestEnds(std::vector<OpenEnds> ends) {
+  std::vector<CDtkTopo_CoEdge*> lasts;
+  for (const OpenEnds& loop : ends) lasts.push_back(loop.last);
+  for (size_t i = 0; i < ends.size(); ++i) {
+    CDtkTopo_CoEdge* own = std::exchange(lasts[i], nullptr);
+    const auto nearest = CDtkTopo_TrimTools::FindNearestPreviousCoEdge(*ends[i].first, lasts);
+    lasts[i] = own;
+    if (!nearest || nearest->index < i) continue;
+    CDtkTopo_TrimTools::PrependLoop(*ends[i].first->Wire(), *lasts[nearest->index]->Wire());
+    lasts[nearest->index] = own;
+    lasts[i] = nullptr;
+  }
+}
 
 // Loose ends
 
@@ -239,6 +281,34 @@ void JoinOpenWiresAtEnds(CDtkTopo_Face& face, double gapTolerance) {
     }
   }
   face.RemoveEmptyWires();
+}
+
+int JoinOpenWires(CDtkTopo_Face& face, double gapTolerance, double tolerance, JumpsInSpace jumps) {
+  constexpr double kSliver = 0.001;
+  if (face.Wires().IsEmpty() || !face.Surface()) return 0;
+  std::vector<OpenEnds> ends = CollectOpenLoops(face);
+  if (ends.size() > 1) {
+    StartAtPole(ends, *face.Surface(), tolerance);
+    JoinNearestEnds(std::move(ends));
+  }
+
+  int bridges = 0;
+  bool areClosed = true;
+  for (CDtkTopo_Wire& wire : face.Wires()) {
+    if (!wire.Has(WireFlag::kOpen)) {
+      areClosed &= !wire.Has(WireFlag::kAcrossUSeam | WireFlag::kAcrossVSeam);
+      continue;
+    }
+    const int added = CloseAlongBoundary(wire, face.GetSolid(), jumps, gapTolerance, tolerance);
+    if (wire.CountCoEdges() == 2 && !wire.Has(WireFlag::kOpen) &&
+        std::abs(wire.GetSignedArea()) < kSliver) {
+      face.RemoveWire(wire);
+      continue;
+    }
+    bridges += added;
+    areClosed &= !wire.Has(WireFlag::kOpen);
+  }
+  return areClosed ? std::max(1, bridges) : 0;
 }
 
 int SplitEdgesAtLoopContacts(CDtkTopo_Face& face, double gapTolerance, double contactTolerance) {

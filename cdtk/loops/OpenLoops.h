@@ -2,10 +2,14 @@
 // have WireFlag::kOpen.
 #pragma once
 
-#include "cdtk/topology/CDtkTopo_Face.h"
+#include "cdtk/loops/GapFilling.h"
 
 // Open loops whose ends meet in (u, v) become one.
 void JoinOpenWiresAtEnds(CDtkTopo_Face& face, double gapTolerance);
+
+// Chains the open loops by their nearest ends, however far apart, and bridges their gaps. More than
+// 0 when all loops ended closed.
+int JoinOpenWires(CDtkTopo_Face& face, double gapTolerance, double tolerance, JumpsInSpace jumps);
 
 // Does that, and then prolongs each free end of a loose edge (EdgeFlag::kLoose) along the surface
 // up to the next loop, which is cut there. The new coedges are in the face's separate wire. An end

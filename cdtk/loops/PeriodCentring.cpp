@@ -14,7 +14,6 @@
 
 using cdtk::kTolerance;
 using cdtk::kTwoPi;
-using cdtk::Middle;
 using cdtk::SideOf;
 
 namespace {
@@ -109,7 +108,7 @@ void MoveKnotsAroundLoops(CDtkTopo_Face& face, Along along) {
   if (!face.Surface()->Range(along).HasSeam() || extent.Length() >= kLeavesRoom * domain.Length() ||
       !Leaves(extent, domain, kOutside))
     return;
-  const double opposite = Middle(extent) + domain.Length() / 2;
+  const double opposite = extent.Middle() + domain.Length() / 2;
   MoveNurbsSeam(face, along, PeriodicValue(opposite, domain.start, domain.end));
 }
 
@@ -136,7 +135,7 @@ void MoveProfileSeamAway(CDtkTopo_Face& face, double ratio) {
     return std::min(inside - start, end - inside) < margin;
   };
   const Dtk_Range extent = ExtentAlong(face, kV);
-  const double opposite = PeriodicValue(Middle(extent) - length / 2, start, end);
+  const double opposite = PeriodicValue(extent.Middle() - length / 2, start, end);
   if (extent.Length() >= ratio * length || isBesideSeam(opposite) ||
       !(isBesideSeam(extent.start) || isBesideSeam(extent.end)) ||
       !MoveNurbsSeam(face, kV, opposite))
@@ -281,7 +280,7 @@ void TakeBackBeyondKnots(CDtkTopo_Face& face, std::span<const WrappingLoop> loop
   const double end = face.Surface()->Range(across).boundMax, margin = kAtSeam * period;
   const bool isBeyond = std::ranges::any_of(loops.first(loops.size() - 1), [&](const auto& loop) {
     const Dtk_Range extent = SideOf(loop.wire->GetUVBox(), across);
-    return Middle(extent) > end - margin && extent.end > end + margin;
+    return extent.Middle() > end - margin && extent.end > end + margin;
   });
   if (!isBeyond) return;
   for (const WrappingLoop& loop : loops) {

@@ -63,7 +63,7 @@ class PoleAvoider {
 
   // The sphere turns about the curve's tangent there, so that the pole leaves it sideways.
   static double AxisParam(const CDtk3d_Curve& curve, double atPole, int pass) {
-    const double middle = (curve.Start() + curve.End()) / 2;
+    const double middle = curve.Range().Middle();
     if (pass == kPassFromMiddle) return middle;
     const double step = kAxisShare * curve.Range().Length();
     return middle > atPole ? curve.Start() + step : curve.End() - step;
@@ -77,7 +77,7 @@ class PoleAvoider {
   }
 
   bool IsFarOff(const CDtk3d_Curve& curve) const {
-    const Dtk_pnt middle = curve.PointAt((curve.Start() + curve.End()) / 2);
+    const Dtk_pnt middle = curve.PointAt(curve.Range().Middle());
     const auto foot = Sphere().ProjectPoint(middle, std::nullopt, kTolerance);
     return foot && Distance(foot->P, middle) > kFarOff * Radius();
   }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-using cdtk::Coordinate;
+using cdtk::kTolerance;
 
 namespace {
 
@@ -10,9 +10,11 @@ constexpr uint32_t kRunsInV = WireFlag::kAcrossVSeam | WireFlag::kBetweenPolesPe
 
 // The face lies to the left of a loop when its normal is the surface's opposite, else to the right.
 WrappingLoop Describe(CDtkTopo_Wire& wire, uint32_t mask, const Dtk_2dpnt& origin) {
-  const Along runs = wire.Has(mask & kRunsInV) ? kV : kU;
   const Dtk_2ddir way =
       wire.GetLastCoEdge()->GetEndPoint2d() - wire.GetFirstCoEdge()->GetStartPoint2d();
+  // A loop that was added along a pole has the flag of the u seam whichever way it runs.
+  const bool keepsU = std::abs(way.x) < kTolerance && std::abs(way.y) > kTolerance;
+  const Along runs = keepsU || wire.Has(mask & kRunsInV) ? kV : kU;
   const bool rises = runs == kU ? way.x >= 0 : way.y >= 0;
   return {&wire, runs, wire.GetSignedAreaFrom(origin, runs == kU ? AreaAxis::kX : AreaAxis::kY),
           (rises == (runs == kU)) == wire.Face()->IsSameSense()};

@@ -48,10 +48,16 @@ Dtk_2ddir WayBetween(const CDtk2d_Curve& curve, const Dtk_2dpnt& from, const Dtk
 
 // Small steps
 
+// What a cut leaves on has to be short in itself: the curve may be long, or run fast at its end.
 template <class Curve>
 double CDtk_NurbsCurve<Curve>::SnappedToEnds(double t, double tolerance) const {
-  if (std::abs(t - m_shape.KnotStart()) < tolerance) return m_shape.KnotStart();
-  return std::abs(t - m_shape.KnotEnd()) < tolerance ? m_shape.KnotEnd() : t;
+  const bool isInside = t > m_shape.KnotStart() && t < m_shape.KnotEnd();
+  for (const double end : {m_shape.KnotStart(), m_shape.KnotEnd()}) {
+    if (std::abs(t - end) < tolerance &&
+        (!isInside || Distance(this->PointAt(t), this->PointAt(end)) < cdtk::kCoarseTolerance))
+      return end;
+  }
+  return t;
 }
 
 // For the parameters of two equal points.

@@ -16,13 +16,10 @@ KnotRange KnotRangeOf(const CDtk3d_CNurbs& curve) {
 }
 
 bool AreCompatible(const CDtk3d_CNurbs& first, const CDtk3d_CNurbs& other) {
-  const double tolerance = first.Shape().ParameterLimit(cdtk::kTolerance);
-  const auto isSameKnot = [&](double knot, double others) {
-    return std::abs(knot - Stretched(others, KnotRangeOf(other), KnotRangeOf(first))) <= tolerance;
-  };
   return first.Order() == other.Order() && first.IsRational() == other.IsRational() &&
          first.Shape().Form().periodic == other.Shape().Form().periodic &&
-         std::ranges::equal(first.GetKnots(), other.GetKnots(), isSameKnot);
+         AreSameKnots(first.GetKnots(), KnotRangeOf(first), other.GetKnots(), KnotRangeOf(other),
+                      first.Shape().ParameterLimit(cdtk::kTolerance));
 }
 
 // The curve, with its offset and its mark of origin, on another shape.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "numeric/PeriodicValue.h"
 #include "numeric/RationalArc.h"
 
 namespace {
@@ -36,10 +37,7 @@ Slant SlantOf(const ConicArc<Pnt>& arc) {
   return across > 0 ? Slant{length, along, across} : Slant{1, 0, 1};
 }
 
-double AngleOf(double x, double y) {
-  const double angle = std::atan2(y, x);
-  return angle < 0 ? angle + cdtk::kTwoPi : angle;
-}
+double AngleOf(double x, double y) { return PositiveAngle(std::atan2(y, x)); }
 
 double ParameterAtPolarAngle(const Slant& slant, double angle) {
   const double sine = std::sin(angle) / slant.across;

@@ -36,16 +36,16 @@ class CornerWalk {
   // polygon.
   static std::optional<CornerWalk> Along(std::optional<NurbsShape> shape);
 
-  const NurbsShape& Shape() const { return shape_; }
-  double LastCut() const { return cuts_.back().t; }  // at first, the start
-  int MultiplicityAt(int knot) const;                // of this inner knot and those behind it
-  bool IsInside(int knot) const;                     // of what is left behind the last cut
+  const NurbsShape& Shape() const { return m_shape; }
+  double LastCut() const { return m_cuts.back().t; }  // at first, the start
+  int MultiplicityAt(int knot) const;                 // of this inner knot and those behind it
+  bool IsInside(int knot) const;                      // of what is left behind the last cut
 
-  void CutAt(int pole, double t) { cuts_.push_back({pole, t}); }
+  void CutAt(int pole, double t) { m_cuts.push_back({pole, t}); }
   void Smooth(int pole);  // onto the line of its neighbours
 
-  bool HasCuts() const { return cuts_.size() > 1; }
-  bool HasSmoothed() const { return smoothed_; }
+  bool HasCuts() const { return m_cuts.size() > 1; }
+  bool HasSmoothed() const { return m_smoothed; }
   std::vector<NurbsShape> Pieces() const;
 
  private:
@@ -56,7 +56,7 @@ class CornerWalk {
 
   explicit CornerWalk(NurbsShape shape);
 
-  NurbsShape shape_;
-  std::vector<Cut> cuts_;
-  bool smoothed_ = false;
+  NurbsShape m_shape;
+  std::vector<Cut> m_cuts;
+  bool m_smoothed = false;
 };

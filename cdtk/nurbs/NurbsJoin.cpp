@@ -9,11 +9,12 @@ namespace {
 // From so many poles on a curve isn't raised for a join.
 constexpr int kTooLongToRaise = 150;
 
-// In a surface's (u, v) a hundredth may be a long way, and a sharp corner be near it.
+// Between close poles a sharp corner is near their line, too. In a surface's (u, v) a hundredth may
+// besides be a long way.
 template <class Pnt>
 double WidestSmoothing(double betweenNeighbours) {
-  constexpr double kSlightKink = 0.001;  // as a part of the way between the neighbours
-  if (cdtk::kDimension<Pnt> == 3) return cdtk::kCoarseTolerance;
+  // As a part of the way between the neighbours.
+  constexpr double kSlightKink = cdtk::kDimension<Pnt> == 3 ? 0.01 : 0.001;
   return std::min(kSlightKink * betweenNeighbours, cdtk::kCoarseTolerance);
 }
 
@@ -47,10 +48,12 @@ std::optional<CDtk_NurbsShape<Pnt>> Chained(const CDtk_NurbsShape<Pnt>& first,
   }
   if (joint == Joint::kSmoothed) {
     const size_t shared = head.Poles().size() - 1;
+    const Pnt &before = data.poles[shared - 1], &behind = data.poles[shared + 1];
+    Pnt& pole = data.poles[shared];
     const Pnt smoothed = BetweenNeighbours<Pnt>(data.poles, shared);
-    const auto between = data.poles[shared + 1] - data.poles[shared - 1];
-    if ((smoothed - data.poles[shared]).Norm() <= WidestSmoothing<Pnt>(between.Norm()))
-      data.poles[shared] = smoothed;
+    const bool goesOn = (pole - before).DotProduct(behind - pole) > 0;
+    if (goesOn && (smoothed - pole).Norm() <= WidestSmoothing<Pnt>((behind - before).Norm()))
+      pole = smoothed;
   }
   DropIdlePoles(data);
   return CDtk_NurbsShape<Pnt>::Make(std::move(data));

@@ -120,6 +120,25 @@ double Stretched(double t, KnotRange from, KnotRange to) {
   return std::clamp(image, std::min(to.start, to.end), std::max(to.start, to.end));
 }
 
+bool AreSameKnots(std::span<const double> knots, KnotRange range, std::span<const double> others,
+                  KnotRange othersRange, double tolerance) {
+  return std::ranges::equal(knots, others, [&](double knot, double other) {
+    return std::abs(knot - Stretched(other, othersRange, range)) <= tolerance;
+  });
+}
+
+bool AreSameWeights(std::span<const double> weights, std::span<const double> others) {
+  constexpr double kSamePart = 1e-7;
+  const auto partOf = [](std::span<const double> all, size_t i) {
+    return all.empty() ? 1 : all[i] / all[0];
+  };
+  for (size_t i = 0; i < std::max(weights.size(), others.size()); ++i) {
+    const double part = partOf(weights, i);
+    if (!(std::abs(part - partOf(others, i)) <= kSamePart * std::abs(part))) return false;
+  }
+  return true;
+}
+
 std::vector<double> CDtkTools_MakeUniformKnots(int poleCount, int order, bool periodic) {
   std::vector<double> knots(Count(poleCount + order), 1.0);
   if (periodic) {

@@ -27,6 +27,13 @@ std::vector<double> UnrolledKnots(std::span<const double> knots, int order);
 double Mirrored(double t, KnotRange range);
 double Stretched(double t, KnotRange from, KnotRange to);
 
+// Whether two curves or surfaces with the same poles are one: their knots agree within the
+// tolerance once the other range lies on the first, and their weights differ by a factor. No
+// weights: all 1.
+bool AreSameKnots(std::span<const double> knots, KnotRange range, std::span<const double> others,
+                  KnotRange othersRange, double tolerance);
+bool AreSameWeights(std::span<const double> weights, std::span<const double> others);
+
 // Equal steps over the range [0, 1], clamped unless periodic. Takes poleCount >= order.
 std::vector<double> CDtkTools_MakeUniformKnots(int poleCount, int order, bool periodic);
 

@@ -171,12 +171,12 @@ CDtk_NurbsShape<Pnt>::CDtk_NurbsShape()
 
 template <class Pnt>
 CDtk_NurbsShape<Pnt>::CDtk_NurbsShape(Data data)
-    : data_(std::move(data)), spline_(Unrolled(data_)) {
+    : m_data(std::move(data)), m_spline(Unrolled(m_data)) {
   if (IsClamped()) return;
-  CutToRange(spline_, DomainStart(spline_), DomainEnd(spline_));
-  if (data_.form.periodic) {
-    std::copy_n(spline_.points.begin(), spline_.dimension,
-                spline_.points.end() - spline_.dimension);
+  CutToRange(m_spline, DomainStart(m_spline), DomainEnd(m_spline));
+  if (m_data.form.periodic) {
+    std::copy_n(m_spline.points.begin(), m_spline.dimension,
+                m_spline.points.end() - m_spline.dimension);
   }
 }
 
@@ -206,11 +206,11 @@ template <class Pnt>
 void CDtk_NurbsShape<Pnt>::SetPole(int index, const Pnt& pole) {
   if (index < 0 || index >= PoleCount() || !IsFinite(pole)) return;
   const size_t i = static_cast<size_t>(index);
-  data_.poles[i] = pole;
+  m_data.poles[i] = pole;
   if (IsClamped()) {
-    StorePole(data_, i, &spline_.points[i * static_cast<size_t>(spline_.dimension)]);
+    StorePole(m_data, i, &m_spline.points[i * static_cast<size_t>(m_spline.dimension)]);
   } else {
-    *this = CDtk_NurbsShape(std::move(data_));
+    *this = CDtk_NurbsShape(std::move(m_data));
   }
 }
 
@@ -245,13 +245,21 @@ double CDtk_NurbsShape<Pnt>::ParameterLimit(double limit) const {
 }
 
 template <class Pnt>
+bool CDtk_NurbsShape<Pnt>::HasSameBasis(const CDtk_NurbsShape& other) const {
+  return Order() == other.Order() && Form().periodic == other.Form().periodic &&
+         AreSameWeights(Weights(), other.Weights()) &&
+         AreSameKnots(Knots(), {KnotStart(), KnotEnd()}, other.Knots(),
+                      {other.KnotStart(), other.KnotEnd()}, cdtk::kTolerance * KnotLength());
+}
+
+template <class Pnt>
 bool CDtk_NurbsShape<Pnt>::IsClamped() const {
-  return AreClamped(data_.knots, data_.order);
+  return AreClamped(m_data.knots, m_data.order);
 }
 
 template <class Pnt>
 bool CDtk_NurbsShape<Pnt>::IsDegenerate() const {
-  return std::ranges::all_of(data_.poles, [&](const Pnt& pole) {
+  return std::ranges::all_of(m_data.poles, [&](const Pnt& pole) {
     return (pole - FirstPole()).Norm() <= cdtk::kTolerance;
   });
 }
@@ -288,9 +296,9 @@ CDtk_CurvePoint<Pnt> CDtk_NurbsShape<Pnt>::Evaluate(double t, int order) const {
   std::array<double, (kHighestOrder + 1) * kSize> numbers{};
   order = std::clamp(order, 0, kHighestOrder);
   if (IsRational()) {
-    EvaluateRational(spline_, t, order, numbers);
+    EvaluateRational(m_spline, t, order, numbers);
   } else {
-    ::Evaluate(spline_, t, order, numbers);
+    ::Evaluate(m_spline, t, order, numbers);
   }
   const auto row = [&](size_t k) { return PointFrom<Pnt>(&numbers[k * kSize]); };
   return {t, row(0), Vector(row(1)), Vector(row(2)), Vector(row(3))};
@@ -300,7 +308,7 @@ template <class Pnt>
 double CDtk_NurbsShape<Pnt>::WeightAt(double t) const {
   if (!IsRational()) return 1;
   std::array<double, kCoordinates<Pnt> + 1> weighted{};
-  ::Evaluate(spline_, t, 0, weighted);
+  ::Evaluate(m_spline, t, 0, weighted);
   return weighted.back();
 }
 
@@ -309,20 +317,20 @@ double CDtk_NurbsShape<Pnt>::WeightAt(double t) const {
 template <class Pnt>
 CDtk_NurbsShape<Pnt> CDtk_NurbsShape<Pnt>::Clamped() const {
   if (IsClamped()) return *this;
-  return CDtk_NurbsShape(TablesOf<Pnt>(spline_, {.interpolated = Form().interpolated}));
+  return CDtk_NurbsShape(TablesOf<Pnt>(m_spline, {.interpolated = Form().interpolated}));
 }
 
 template <class Pnt>
 CDtk_NurbsShape<Pnt> CDtk_NurbsShape<Pnt>::Raised(int order) const {
   if (order <= Order()) return Clamped();
-  BSpline raised = spline_;
+  BSpline raised = m_spline;
   RaiseDegree(raised, order - 1);
   return CDtk_NurbsShape(TablesOf<Pnt>(raised, {}));
 }
 
 template <class Pnt>
 CDtk_NurbsShape<Pnt> CDtk_NurbsShape<Pnt>::Reversed() const {
-  Data data = data_;
+  Data data = m_data;
   if (Form().periodic) {
     // Unrolled and turned, the ring begins with the last pole that it repeats.
     data.knots = UnrolledKnots(data.knots, Order());
@@ -332,7 +340,7 @@ CDtk_NurbsShape<Pnt> CDtk_NurbsShape<Pnt>::Reversed() const {
   std::ranges::reverse(data.poles);
   std::ranges::reverse(data.weights);
   std::ranges::reverse(data.knots);
-  data.knots.resize(data_.knots.size());
+  data.knots.resize(m_data.knots.size());
   for (double& knot : data.knots) knot = Mirrored(knot, {KnotStart(), KnotEnd()});
   DropIdlePoles(data);  // knots that rounding made equal
   return CDtk_NurbsShape(std::move(data));
@@ -341,7 +349,7 @@ CDtk_NurbsShape<Pnt> CDtk_NurbsShape<Pnt>::Reversed() const {
 template <class Pnt>
 auto CDtk_NurbsShape<Pnt>::Reparametrized(double start, double end) const
     -> std::optional<CDtk_NurbsShape> {
-  Data data = data_;
+  Data data = m_data;
   for (double& knot : data.knots) knot = Stretched(knot, {KnotStart(), KnotEnd()}, {start, end});
   return Make(std::move(data));
 }
@@ -356,23 +364,23 @@ auto CDtk_NurbsShape<Pnt>::Refined(std::vector<double> knots, bool periodic) con
       std::abs(given.end - KnotEnd()) >= tolerance) {
     for (double& knot : knots) knot = Stretched(knot, given, {KnotStart(), KnotEnd()});
   }
-  if (!HoldInnerKnots(knots, spline_, kSameKnotTolerance * std::max(1.0, KnotLength()))) {
+  if (!HoldInnerKnots(knots, m_spline, kSameKnotTolerance * std::max(1.0, KnotLength()))) {
     return std::nullopt;
   }
 
-  const size_t dimension = static_cast<size_t>(spline_.dimension);
+  const size_t dimension = static_cast<size_t>(m_spline.dimension);
   const size_t order = static_cast<size_t>(Order());
   const size_t count = knots.size() - order;
   const std::vector<double> all = periodic ? UnrolledKnots(knots, Order()) : knots;
-  BSpline refined{spline_.degree, spline_.dimension, std::move(knots), {}};
+  BSpline refined{m_spline.degree, m_spline.dimension, std::move(knots), {}};
   refined.points.resize(count * dimension);
-  CDtkTools_BSplineBasis basis(spline_.knots, Order(), false);
+  CDtkTools_BSplineBasis basis(m_spline.knots, Order(), false);
   for (size_t i = 0; i < count; ++i) {
     // Behind a multiple knot at the seam, the first poles of a ring act only where they come again.
     const bool comesAgain = periodic && all[i + order] <= all[order - 1];
     basis.Prepare(all, comesAgain ? i + count : i);
     for (int k = 0; k < Order(); ++k) {
-      const double* old = &spline_.points[basis.PoleIndex(k) * dimension];
+      const double* old = &m_spline.points[basis.PoleIndex(k) * dimension];
       for (size_t c = 0; c < dimension; ++c)
         refined.points[i * dimension + c] += basis.Value(k) * old[c];
     }
@@ -385,11 +393,11 @@ auto CDtk_NurbsShape<Pnt>::Interpolated(int order, std::vector<double> knots, bo
     -> std::optional<CDtk_NurbsShape> {
   if (!AreSoundKnots(knots, order, periodic)) return std::nullopt;
   const std::vector<double> parameters = GrevilleParameters(knots, order, periodic);
-  const size_t dimension = static_cast<size_t>(spline_.dimension);
-  BSpline spline{order - 1, spline_.dimension, std::move(knots), {}};
+  const size_t dimension = static_cast<size_t>(m_spline.dimension);
+  BSpline spline{order - 1, m_spline.dimension, std::move(knots), {}};
   spline.points.resize(parameters.size() * dimension);
   for (size_t i = 0; i < parameters.size(); ++i) {
-    ::Evaluate(spline_, parameters[i], 0, {&spline.points[i * dimension], dimension});
+    ::Evaluate(m_spline, parameters[i], 0, {&spline.points[i * dimension], dimension});
   }
   if (!AreClamped(spline.knots, order)) {
     if (!SolveInFull(spline, parameters, periodic)) return std::nullopt;

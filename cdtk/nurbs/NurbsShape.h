@@ -48,34 +48,36 @@ class CDtk_NurbsShape {
   // The straight way over [0, 1].
   static std::optional<CDtk_NurbsShape> Straight(const Pnt& from, const Pnt& to);
 
-  int PoleCount() const { return static_cast<int>(data_.poles.size()); }
-  int Order() const { return data_.order; }
-  bool IsRational() const { return !data_.weights.empty(); }
-  const CDtk_NurbsForm& Form() const { return data_.form; }
+  int PoleCount() const { return static_cast<int>(m_data.poles.size()); }
+  int Order() const { return m_data.order; }
+  bool IsRational() const { return !m_data.weights.empty(); }
+  const CDtk_NurbsForm& Form() const { return m_data.form; }
   uint32_t FlagWord() const;  // as the dump file has it
 
   // An index outside the poles means the nearest end.
-  const Pnt& Pole(int index) const { return data_.poles[Nearest(index)]; }
-  double Weight(int index) const { return IsRational() ? data_.weights[Nearest(index)] : 1.0; }
-  const Pnt& FirstPole() const { return data_.poles.front(); }
-  const Pnt& LastPole() const { return data_.poles.back(); }
-  std::span<const Pnt> Poles() const { return data_.poles; }
-  std::span<const double> Weights() const { return data_.weights; }  // none unless rational
-  std::span<const double> Knots() const { return data_.knots; }
-  double Knot(int index) const { return data_.knots[static_cast<size_t>(index)]; }
-  const Data& Tables() const { return data_; }
+  const Pnt& Pole(int index) const { return m_data.poles[Nearest(index)]; }
+  double Weight(int index) const { return IsRational() ? m_data.weights[Nearest(index)] : 1.0; }
+  const Pnt& FirstPole() const { return m_data.poles.front(); }
+  const Pnt& LastPole() const { return m_data.poles.back(); }
+  std::span<const Pnt> Poles() const { return m_data.poles; }
+  std::span<const double> Weights() const { return m_data.weights; }  // none unless rational
+  std::span<const double> Knots() const { return m_data.knots; }
+  double Knot(int index) const { return m_data.knots[static_cast<size_t>(index)]; }
+  const Data& Tables() const { return m_data; }
 
-  double KnotStart() const { return spline_.knots.front(); }
-  double KnotEnd() const { return spline_.knots.back(); }
+  double KnotStart() const { return m_spline.knots.front(); }
+  double KnotEnd() const { return m_spline.knots.back(); }
   double KnotLength() const { return KnotEnd() - KnotStart(); }
   // A limit on parameter differences as it holds here: it shrinks with a knot range below 1.
   double ParameterLimit(double limit) const;
 
   // The same curve with the same parameters, clamped at both ends of the knot range, periodic knots
   // unrolled. Its points are weighted when the shape is rational.
-  const BSpline& Spline() const { return spline_; }
+  const BSpline& Spline() const { return m_spline; }
   bool IsClamped() const;
 
+  // Of shapes with the same poles, those are one curve. Its range may differ.
+  bool HasSameBasis(const CDtk_NurbsShape& other) const;
   bool IsDegenerate() const;  // all poles lie on the first
   bool EndPolesMeet() const;
   // All poles lie on the way from the first to the last: the curve doesn't run past its ends.
@@ -113,8 +115,8 @@ class CDtk_NurbsShape {
   explicit CDtk_NurbsShape(Data data);
   size_t Nearest(int index) const;
 
-  Data data_;
-  BSpline spline_;
+  Data m_data;
+  BSpline m_spline;
 };
 
 extern template class CDtk_NurbsShape<Dtk_pnt>;

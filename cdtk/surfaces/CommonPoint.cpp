@@ -34,7 +34,7 @@ struct Nearest {
 class SearchInPlane {
  public:
   SearchInPlane(const Surfaces& surfaces, double tolerance)
-      : surfaces_(surfaces), tolerance_(tolerance) {}
+      : m_surfaces(surfaces), m_tolerance(tolerance) {}
 
   Points Run(CDtk3d_ParamPair uv, const std::optional<Dtk_dir>& planeNormal) {
     constexpr int kStepsInFirstPlane = 5;
@@ -43,85 +43,86 @@ class SearchInPlane {
     Points before;
     int steps = 0;
     for (; steps < kMostSteps && Evaluate(uv); ++steps) {
-      const double gap = Gap(at_).Norm();
-      if (gap < tolerance_) {
-        if (turning_ && CommonTangent().Norm() < kNearlyTouching) return std::nullopt;
-        if (!turning_ || IsInPlane()) return at_;
+      const double gap = Gap(m_at).Norm();
+      if (gap < m_tolerance) {
+        if (m_turning && CommonTangent().Norm() < kNearlyTouching) return std::nullopt;
+        if (!m_turning || IsInPlane()) return m_at;
       }
-      if (steps > kStepsInFirstPlane && !turning_ && gap < kClose) {
+      if (steps > kStepsInFirstPlane && !m_turning && gap < kClose) {
         MovePlaneToPoints();
-        turning_ = true;
+        m_turning = true;
       }
-      if (HasStalled(at_, before)) break;
-      before = at_;
-      nearest.Offer(at_);
+      if (HasStalled(m_at, before)) break;
+      before = m_at;
+      nearest.Offer(m_at);
       if (steps == 0) MovePlaneToPoints();
       if (steps == 0 && planeNormal)
-        plane_.normal = *planeNormal;
-      else if ((steps == 0 || turning_) && !TurnPlane())
+        m_plane.normal = *planeNormal;
+      else if ((steps == 0 || m_turning) && !TurnPlane())
         return std::nullopt;
       const auto next = NextParams();
       if (!next) break;
       uv = *next;
     }
-    const bool met = nearest.gap < (turning_ ? kCloseEnoughWhenTurning : kTolerance);
+    const bool met = nearest.gap < (m_turning ? kCloseEnoughWhenTurning : kTolerance);
     return steps >= kStepsInFirstPlane && met ? Points(nearest.at) : std::nullopt;
   }
 
  private:
   bool Evaluate(const CDtk3d_ParamPair& uv) {
     for (size_t i = 0; i < uv.size(); ++i) {
-      const auto point = surfaces_.of[i]->EvaluateWithNormals(uv[i], 1, surfaces_.offsets[i]);
+      const auto point = m_surfaces.of[i]->EvaluateWithNormals(uv[i], 1, m_surfaces.offsets[i]);
       if (!point) return false;
-      at_[i] = point->at;
-      normals_[i] = point->normals;
+      m_at[i] = point->at;
+      m_normals[i] = point->normals;
     }
     return true;
   }
 
-  Dtk_dir CommonTangent() const { return normals_[0].N.CrossProduct(normals_[1].N); }
+  Dtk_dir CommonTangent() const { return m_normals[0].N.CrossProduct(m_normals[1].N); }
 
   bool IsInPlane() const {
-    const Dtk_dir fromPlane = at_[0].P - plane_.point;
-    return fromPlane.Norm() < tolerance_ ||
+    const Dtk_dir fromPlane = m_at[0].P - m_plane.point;
+    return fromPlane.Norm() < m_tolerance ||
            std::abs(fromPlane.DotProduct(CommonTangent().GetNormalized())) < kTolerance;
   }
 
   void MovePlaneToPoints() {
     constexpr double kTowardsB = 0.3;
-    plane_.point = at_[0].P + kTowardsB * Gap(at_);
+    m_plane.point = m_at[0].P + kTowardsB * Gap(m_at);
   }
 
   bool TurnPlane() {
     constexpr double kParallel = 1e-4;
-    plane_.normal = CommonTangent();
-    return plane_.normal.Normalize() >= kParallel;
+    m_plane.normal = CommonTangent();
+    return m_plane.normal.Normalize() >= kParallel;
   }
 
   std::optional<CDtk3d_ParamPair> NextParams() const {
-    const Dtk_dir gap = Gap(at_), fromPlane = (at_[0].P - plane_.point) + (at_[1].P - plane_.point);
+    const Dtk_dir gap = Gap(m_at),
+                  fromPlane = (m_at[0].P - m_plane.point) + (m_at[1].P - m_plane.point);
     std::array<double, 16> jacobian;
-    for (size_t k = 0; k < kUnknowns.size(); ++k) {
-      const CDtk3d_PairParam& param = kUnknowns[k];
-      const Dtk_dir& tangent = at_[param.surface].D1(param.along);
-      const Dtk_dir turn =
-          Sense(param) * normals_[1 - param.surface].N.CrossProduct(TurnOfNormal(normals_, param));
+    for (size_t k = 0; k < kPairParams.size(); ++k) {
+      const CDtk3d_PairParam& param = kPairParams[k];
+      const Dtk_dir& tangent = m_at[param.surface].D1(param.along);
+      const Dtk_dir turn = Sense(param) * m_normals[1 - param.surface].N.CrossProduct(
+                                              TurnOfNormal(m_normals, param));
       jacobian[k] = Sense(param) * tangent.x;
       jacobian[4 + k] = Sense(param) * tangent.y;
       jacobian[8 + k] = Sense(param) * tangent.z;
       jacobian[12 + k] =
-          plane_.normal.DotProduct(tangent) + (turning_ ? fromPlane.DotProduct(turn) : 0);
+          m_plane.normal.DotProduct(tangent) + (m_turning ? fromPlane.DotProduct(turn) : 0);
     }
-    return AfterNewtonStep(ParamsOf(at_), kUnknowns, jacobian,
-                           std::array{gap.x, gap.y, gap.z, fromPlane.DotProduct(plane_.normal)});
+    return AfterNewtonStep(ParamsOf(m_at), kPairParams, jacobian,
+                           std::array{gap.x, gap.y, gap.z, fromPlane.DotProduct(m_plane.normal)});
   }
 
-  Surfaces surfaces_;
-  double tolerance_;
-  CDtk3d_PointPair at_;
-  Normals normals_;
-  Dtk_Plane plane_;
-  bool turning_ = false;
+  Surfaces m_surfaces;
+  double m_tolerance;
+  CDtk3d_PointPair m_at;
+  Normals m_normals;
+  Dtk_Plane m_plane;
+  bool m_turning = false;
 };
 
 // Both points lie in the plane, and the gap has no part along either surface's section by it.
@@ -134,8 +135,8 @@ std::optional<CDtk3d_ParamPair> AlongSections(const CDtk3d_PointPair& at, const 
     const Dtk_dir section = normals[side].N.CrossProduct(plane.normal);
     residuals[side] = section.DotProduct(gap);
     residuals[2 + side] = (at[side].P - plane.point).DotProduct(plane.normal);
-    for (size_t k = 0; k < kUnknowns.size(); ++k) {
-      const CDtk3d_PairParam& param = kUnknowns[k];
+    for (size_t k = 0; k < kPairParams.size(); ++k) {
+      const CDtk3d_PairParam& param = kPairParams[k];
       const Dtk_dir& tangent = at[param.surface].D1(param.along);
       jacobian[4 * side + k] = Sense(param) * section.DotProduct(tangent);
       if (param.surface != side) continue;
@@ -144,7 +145,7 @@ std::optional<CDtk3d_ParamPair> AlongSections(const CDtk3d_PointPair& at, const 
       jacobian[4 * (2 + side) + k] = tangent.DotProduct(plane.normal);
     }
   }
-  return AfterNewtonStep(ParamsOf(at), kUnknowns, jacobian, residuals);
+  return AfterNewtonStep(ParamsOf(at), kPairParams, jacobian, residuals);
 }
 
 // The second attempt, which hands over to the other solvers when it can't go on.
@@ -152,21 +153,21 @@ class SearchAlongSections {
  public:
   SearchAlongSections(const Surfaces& surfaces, double tolerance,
                       const CDtk3d_CommonPointOptions& options)
-      : surfaces_(surfaces),
-        tolerance_(tolerance),
-        mayTouch_(options.allowTangent),
-        mayEndOnBoundary_(!options.offsets) {}
+      : m_surfaces(surfaces),
+        m_tolerance(tolerance),
+        m_mayTouch(options.allowTangent),
+        m_mayEndOnBoundary(!options.offsets) {}
 
   Points Run(const CDtk3d_ParamPair& start) {
-    uv_ = start;
+    m_uv = start;
     Dtk_Plane plane;
     bool stalled = false;
     for (int steps = 0; steps < kMostSteps && !stalled; ++steps) {
-      const Points at = surfaces_.Evaluate(uv_, 2);
-      if (!at || Gap(*at).Norm() < tolerance_) return at;
-      nearest_.Offer(*at);
-      stalled = HasStalled(*at, last_);
-      last_ = at;
+      const Points at = m_surfaces.Evaluate(m_uv, 2);
+      if (!at || Gap(*at).Norm() < m_tolerance) return at;
+      m_nearest.Offer(*at);
+      stalled = HasStalled(*at, m_last);
+      m_last = at;
 
       const auto onA = UnitNormalDerivatives((*at)[0], 1), onB = UnitNormalDerivatives((*at)[1], 1);
       if (!onA || !onB) return std::nullopt;
@@ -179,36 +180,36 @@ class SearchAlongSections {
       if (steps == 0) plane = {(*at)[0].P + Gap(*at) / 2, tangent};
       const auto next = AlongSections(*at, {*onA, *onB}, plane);
       if (!next) return AfterSingularStep(stalled);
-      uv_ = *next;
+      m_uv = *next;
     }
     return AfterLastStep();
   }
 
  private:
   Points TryTouchingOnce() {
-    if (!mayTouch_) return std::nullopt;
-    mayTouch_ = false;
-    return surfaces_.of[0]->SolveSurfSurfPoint(*surfaces_.of[1], ParamsOf(*last_), tolerance_,
-                                               surfaces_.offsets);
+    if (!m_mayTouch) return std::nullopt;
+    m_mayTouch = false;
+    return m_surfaces.of[0]->SolveSurfSurfPoint(*m_surfaces.of[1], ParamsOf(*m_last), m_tolerance,
+                                                m_surfaces.offsets);
   }
 
   Points AfterSingularStep(bool stalled) const {
     constexpr double kNearlyThere = 10;
     if (stalled) return AfterLastStep();
-    const bool met = nearest_.gap <= std::min(kTolerance, kNearlyThere * tolerance_);
-    return met ? Points(nearest_.at) : std::nullopt;
+    const bool met = m_nearest.gap <= std::min(kTolerance, kNearlyThere * m_tolerance);
+    return met ? Points(m_nearest.at) : std::nullopt;
   }
 
   Points AfterLastStep() const {
-    if (nearest_.gap <= kTolerance) return nearest_.at;
-    if (!mayEndOnBoundary_) return std::nullopt;
-    for (const CDtk3d_PairParam& param : kUnknowns) {
+    if (m_nearest.gap <= kTolerance) return m_nearest.at;
+    if (!m_mayEndOnBoundary) return std::nullopt;
+    for (const CDtk3d_PairParam& param : kPairParams) {
       const auto end = EndJustPassed(param);
       if (!end) continue;
-      CDtk3d_ParamPair start = ParamsOf(nearest_.at);
+      CDtk3d_ParamPair start = ParamsOf(m_nearest.at);
       ValueOf(start, param) = *end;
-      const auto found =
-          surfaces_.of[0]->SolveSurfSurfPointOnBoundary(*surfaces_.of[1], start, param, tolerance_);
+      const auto found = m_surfaces.of[0]->SolveSurfSurfPointOnBoundary(*m_surfaces.of[1], start,
+                                                                        param, m_tolerance);
       if (found) return found->points;
     }
     return std::nullopt;
@@ -216,20 +217,20 @@ class SearchAlongSections {
 
   // The end of its range that the parameter has reached, and passed by less than two last steps.
   std::optional<double> EndJustPassed(const CDtk3d_PairParam& param) const {
-    const CDtk3d_ParamRange& range = surfaces_.of[param.surface]->Range(param.along);
-    const double value = Coordinate(uv_[param.surface], param.along);
-    const double reach = 2 * std::abs(value - Coordinate((*last_)[param.surface].uv, param.along));
+    const CDtk3d_ParamRange& range = m_surfaces.of[param.surface]->Range(param.along);
+    const double value = Coordinate(m_uv[param.surface], param.along);
+    const double reach = 2 * std::abs(value - Coordinate((*m_last)[param.surface].uv, param.along));
     if (value < range.min + kTolerance && value > range.min - reach) return range.min;
     if (value > range.max - kTolerance && value < range.max + reach) return range.max;
     return std::nullopt;
   }
 
-  Surfaces surfaces_;
-  double tolerance_;
-  bool mayTouch_, mayEndOnBoundary_;
-  CDtk3d_ParamPair uv_;
-  Points last_;
-  Nearest nearest_;
+  Surfaces m_surfaces;
+  double m_tolerance;
+  bool m_mayTouch, m_mayEndOnBoundary;
+  CDtk3d_ParamPair m_uv;
+  Points m_last;
+  Nearest m_nearest;
 };
 
 }  // namespace

@@ -28,20 +28,20 @@ class SearchWithOneHeld {
 
   SearchWithOneHeld(const Surfaces& surfaces, const CDtk3d_ParamPair& start,
                     std::array<bool, 2> clamped, double tolerance)
-      : surfaces_(surfaces), uv_(start), clamped_(clamped), tolerance_(tolerance) {}
+      : m_surfaces(surfaces), m_uv(start), m_clamped(clamped), m_tolerance(tolerance) {}
 
   End Pass(const CDtk3d_PairParam& held) {
     constexpr double kNearlyTouching = 0.001;
-    std::vector free(kUnknowns.begin(), kUnknowns.end());
+    std::vector free(kPairParams.begin(), kPairParams.end());
     std::erase(free, held);
     Points before, nearest;
     std::optional<Dtk_dir> lastStep;
     for (int steps = 0; steps < kMostSteps; ++steps) {
       Clamp(free);
-      const Points at = surfaces_.Evaluate(uv_, 1);
+      const Points at = m_surfaces.Evaluate(m_uv, 1);
       if (!at) return {.hopeless = true};
-      uv_ = ParamsOf(*at);
-      if (Gap(*at).Norm() < tolerance_) return {at};
+      m_uv = ParamsOf(*at);
+      if (Gap(*at).Norm() < m_tolerance) return {at};
       if (!nearest || Gap(*at).Norm() < Gap(*nearest).Norm()) nearest = at;
       if (SineOfNormals(*at) < kNearlyTouching) break;
       if (HasStalled(*at, before)) return {.found = IfMet(at), .stalled = true};
@@ -51,7 +51,7 @@ class SearchWithOneHeld {
       if (!step) return {.hopeless = true};
       if (lastStep && step->IsEqual(-*lastStep, kTolerance)) {
         Advance(free, (*step + *lastStep) / 2);
-        return {IfMet(surfaces_.Evaluate(uv_, 1))};
+        return {IfMet(m_surfaces.Evaluate(m_uv, 1))};
       }
       Advance(free, *(lastStep = step));
     }
@@ -82,17 +82,17 @@ class SearchWithOneHeld {
   }
 
   void Advance(std::span<const CDtk3d_PairParam> free, const Dtk_dir& step) {
-    ValueOf(uv_, free[0]) += step.x;
-    ValueOf(uv_, free[1]) += step.y;
-    ValueOf(uv_, free[2]) += step.z;
+    ValueOf(m_uv, free[0]) += step.x;
+    ValueOf(m_uv, free[1]) += step.y;
+    ValueOf(m_uv, free[2]) += step.z;
   }
 
   void Clamp(std::span<const CDtk3d_PairParam> free) {
     for (const CDtk3d_PairParam& param : free) {
-      const CDtk3d_Surf& surface = *surfaces_.of[param.surface];
-      if (!clamped_[param.surface] || surface.Kind() == CDtk3d_Kind::kPlan) continue;
+      const CDtk3d_Surf& surface = *m_surfaces.of[param.surface];
+      if (!m_clamped[param.surface] || surface.Kind() == CDtk3d_Kind::kPlan) continue;
       const CDtk3d_ParamRange& range = surface.Range(param.along);
-      double& value = ValueOf(uv_, param);
+      double& value = ValueOf(m_uv, param);
       if (value < range.min + kTolerance)
         value = range.min;
       else if (value > range.max - kTolerance)
@@ -100,10 +100,10 @@ class SearchWithOneHeld {
     }
   }
 
-  Surfaces surfaces_;
-  CDtk3d_ParamPair uv_;
-  std::array<bool, 2> clamped_;
-  double tolerance_;
+  Surfaces m_surfaces;
+  CDtk3d_ParamPair m_uv;
+  std::array<bool, 2> m_clamped;
+  double m_tolerance;
 };
 
 std::optional<CDtk3d_PairParam> ParamOnRangeEnd(const Surfaces& surfaces, size_t side,

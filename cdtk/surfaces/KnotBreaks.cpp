@@ -48,9 +48,9 @@ std::vector<double> CurvatureJumps(const CDtk3d_Surf& surface, Along along, doub
   double previous = 0;
   for (size_t i = 0; i < spans.size(); ++i) {
     const double curvature =
-        std::abs(surface.GetIsoCurvature(Uv(along, Middle(spans[i]), across), bending).curvature);
+        std::abs(surface.GetIsoCurvature(Uv(along, spans[i].Middle(), across), bending).curvature);
     if (i > 0 && std::max(previous, curvature) > kSlight && DifferBy(ratio, previous, curvature))
-      jumps.push_back((Middle(spans[i - 1]) + Middle(spans[i])) / 2);
+      jumps.push_back((spans[i - 1].Middle() + spans[i].Middle()) / 2);
     previous = curvature;
   }
   return jumps;

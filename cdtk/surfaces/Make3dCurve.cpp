@@ -5,6 +5,7 @@
 
 #include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/curves/CDtk3d_Line.h"
+#include "cdtk/curves/CurveSampling.h"
 #include "cdtk/curves2d/CDtk2d_Line.h"
 #include "cdtk/curves2d/CDtk2d_Polygon.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
@@ -33,7 +34,8 @@ constexpr std::array kSideShares{0.5 - std::numbers::inv_sqrt3 / 2,
 struct Sample {
   Dtk_2dpnt uv;
   Dtk_pnt point;
-  Dtk_dir tangent;  // zero: not known
+  Dtk_dir tangent;             // zero: not known
+  bool runsBackwards = false;  // against the carrier of a surface with an offset
 };
 using Samples = std::vector<Sample>;
 
@@ -45,9 +47,25 @@ struct Drawing {
 
   Sample At(const Dtk_2dpnt& uv) const { return {uv, surface.PointAt(uv), {}}; }
   Sample At(const Dtk_2dpnt& uv, const Dtk_2ddir& heading) const {
-    return {uv, surface.PointAt(uv), surface.TangentFromParamDir(heading, uv).value_or(Dtk_dir())};
+    const Dtk_dir tangent = surface.TangentFromParamDir(heading, uv).value_or(Dtk_dir());
+    return {uv, surface.PointAt(uv), tangent, HasOffset() && RunsBackwards(uv, heading, tangent)};
+  }
+  bool HasOffset() const {
+    constexpr double kNoOffset = 1e-8;
+    return std::abs(surface.OffsetDistance()) > kNoOffset;
+  }
+  bool RunsBackwards(const Dtk_2dpnt& uv, const Dtk_2ddir& heading, const Dtk_dir& tangent) const {
+    const auto onCarrier = surface.TangentFromParamDir(heading, uv, -surface.OffsetDistance());
+    return onCarrier && onCarrier->DotProduct(tangent) < 0;
   }
   Sample At(double t) const { return At(pcurve.PointAt(t), pcurve.TangentAt(t)); }
+  // Where the pcurve comes to rest it has its tangent beside that place.
+  Sample LeavingStartOf(Dtk_Range stretch) const {
+    constexpr double kJustBehind = 1e-9;
+    if (stretch.start == pcurve.Start()) return At(stretch.start);
+    return At(pcurve.PointAt(stretch.start),
+              pcurve.TangentAt(std::lerp(stretch.start, stretch.end, kJustBehind)));
+  }
   // At a corner the pcurve's own tangent is that of the stretch after it.
   Sample ArrivingAtEndOf(Dtk_Range stretch) const {
     constexpr double kJustBefore = 1 - 1e-9;
@@ -105,6 +123,15 @@ double Deviation(const Drawing& drawing, Dtk_Range stretch, size_t count,
     largest = std::max(largest, Distance(point, curve.ProjectPoint(point, {}, kTolerance).P));
   }
   return largest;
+}
+
+// An iso-curve that has no form of its own is only as near as the usual tolerance.
+bool IsTooCoarse(const Drawing& drawing, const CDtk3d_Curve* iso) {
+  constexpr size_t kChecks = 20;
+  const bool mayBeFitted =
+      drawing.surface.Kind() == CDtk3d_Kind::kSRuled || drawing.surface.OffsetDistance() != 0;
+  return iso && mayBeFitted && drawing.tolerance < cdtk::kCoarseTolerance &&
+         Deviation(drawing, drawing.pcurve.Range(), kChecks, *iso) > drawing.tolerance;
 }
 
 CurvePtr CurveThrough(const Drawing& drawing, Dtk_Range stretch, const Samples& samples,
@@ -235,16 +262,16 @@ CurvePtr ImageOfPolyline(const Drawing& drawing, const CDtk2d_CNurbs& polyline) 
 class Stepper {
  public:
   Stepper(const Drawing& drawing, Dtk_Range stretch)
-      : drawing_(drawing),
-        t_(stretch.start),
-        end_(stretch.end),
-        step_(kFirstStep * stretch.Length()),
-        shortestStep_(kShortestStep * stretch.Length()) {}
+      : m_drawing(drawing),
+        m_t(stretch.start),
+        m_end(stretch.end),
+        m_step(kFirstStep * stretch.Length()),
+        m_shortestStep(kShortestStep * stretch.Length()) {}
 
-  bool IsAtEnd() const { return t_ == end_; }
+  bool IsAtEnd() const { return m_t == m_end; }
   double Advance() {
     const double next = NextStop();
-    return t_ = next < end_ - kTolerance ? next : end_;
+    return m_t = next < m_end - kTolerance ? next : m_end;
   }
 
  private:
@@ -254,77 +281,81 @@ class Stepper {
   // anywhere, unless that turns back.
   bool IsChordGood(const Dtk_pnt& from, double to) const {
     constexpr double kEvenHalves = 0.8;
-    const Dtk_pnt middle = drawing_.PointAt(std::midpoint(t_, to)), end = drawing_.PointAt(to);
+    const Dtk_pnt middle = m_drawing.PointAt(std::midpoint(m_t, to)), end = m_drawing.PointAt(to);
     const double first = Distance(from, middle), second = Distance(middle, end);
     const auto [shorter, longer] = std::minmax(first, second);
     if (shorter < kTolerance) return true;
-    const double flat = std::max(drawing_.tolerance, kTolerance);
+    const double flat = std::max(m_drawing.tolerance, kTolerance);
     if (first + second > Distance(from, end) + 2 * flat) return false;
     const double height = CDtkTools_TriangleMeasures(from, middle, end).height;
     if (shorter <= kEvenHalves * longer && (height >= kTolerance || TurnsBackBefore(to)))
       return false;
     const auto isFlatAt = [&](double share) {
-      const Dtk_pnt between = drawing_.PointAt(std::lerp(t_, to, share));
+      const Dtk_pnt between = m_drawing.PointAt(std::lerp(m_t, to, share));
       return CDtkTools_TriangleMeasures(from, between, end).height < flat;
     };
     return height < flat && std::ranges::all_of(kSideShares, isFlatAt);
   }
 
   bool TurnsBackBefore(double to) const {
-    return drawing_.At(t_).tangent.DotProduct(drawing_.At(to).tangent) < 0;
+    return m_drawing.At(m_t).tangent.DotProduct(m_drawing.At(to).tangent) < 0;
   }
 
   // A thread of many turns still winds within the shortest step; there the steps shrink further.
   bool StillWinds(const Dtk_pnt& from, double to) const {
     constexpr double kSteepArch = 0.03;  // of the chord
     constexpr double kFinest = 0.01;     // of the shortest step
-    const Dtk_pnt end = drawing_.PointAt(to);
+    const Dtk_pnt end = m_drawing.PointAt(to);
     const double flat =
-        std::max({drawing_.tolerance, kTolerance, kSteepArch * Distance(from, end)});
-    return step_ >= kFinest * shortestStep_ && std::ranges::any_of(kSideShares, [&](double share) {
-             const Dtk_pnt between = drawing_.PointAt(std::lerp(t_, to, share));
+        std::max({m_drawing.tolerance, kTolerance, kSteepArch * Distance(from, end)});
+    return m_step >= kFinest * m_shortestStep &&
+           std::ranges::any_of(kSideShares, [&](double share) {
+             const Dtk_pnt between = m_drawing.PointAt(std::lerp(m_t, to, share));
              return CDtkTools_TriangleMeasures(from, between, end).height > flat;
            });
   }
 
   double NextStop() {
     constexpr double kShrink = 0.75, kAfterCusp = 10;
-    const Dtk_pnt from = drawing_.PointAt(t_);
+    const Dtk_pnt from = m_drawing.PointAt(m_t);
     for (int goodSteps = 0;;) {
-      const double reach = t_ + (goodSteps + 1) * step_;
-      const bool toEnd = reach > end_ - std::max(std::min(shortestStep_, step_), kTolerance);
-      const double to = toEnd ? end_ : reach;
+      const double reach = m_t + (goodSteps + 1) * m_step;
+      const bool toEnd = reach > m_end - std::max(std::min(m_shortestStep, m_step), kTolerance);
+      const double to = toEnd ? m_end : reach;
       if (IsChordGood(from, to)) {
-        if (toEnd) return end_;
+        if (toEnd) return m_end;
         ++goodSteps;
       } else if (goodSteps > 0) {
-        const double stop = t_ + goodSteps * step_;
-        step_ = toEnd ? end_ - stop : stop - t_;
+        const double stop = m_t + goodSteps * m_step;
+        m_step = toEnd ? m_end - stop : stop - m_t;
         return stop;
-      } else if ((step_ *= kShrink) < shortestStep_ && !StillWinds(from, to)) {
-        step_ = kAfterCusp * shortestStep_;
+      } else if ((m_step *= kShrink) < m_shortestStep && !StillWinds(from, to)) {
+        m_step = kAfterCusp * m_shortestStep;
         return to;
       }
     }
   }
 
-  const Drawing& drawing_;
-  double t_, end_, step_, shortestStep_;
+  const Drawing& m_drawing;
+  double m_t, m_end, m_step, m_shortestStep;
 };
 
 // An offset that is larger than a radius of curvature draws loops.
 enum class OffsetLoop { kNone, kTurnsBack, kLeaps };
 
 OffsetLoop LoopBetween(const Drawing& drawing, const Sample& before, const Sample& sample) {
-  // Of the offset and of the tolerance: no chord of a sound curve rises so far above the surface.
+  // Of the offset and of the tolerance: no sound chord rises so much farther above the surface than
+  // that of the carrier.
   constexpr double kOffsets = 1.5, kTolerances = 10;
-  constexpr double kNoOffset = 1e-8;
-  const double offset = std::abs(drawing.surface.OffsetDistance());
-  if (offset <= kNoOffset || sample.tangent.SquareNorm() == 0) return OffsetLoop::kNone;
-  if (sample.tangent.DotProduct(before.tangent) < 0) return OffsetLoop::kTurnsBack;
-  const double rise = (before.point - sample.point).DotProduct(drawing.surface.Normal(sample.uv));
-  const bool leaps = std::abs(rise) > std::max(kOffsets * offset, kTolerances * drawing.tolerance);
-  return leaps ? OffsetLoop::kLeaps : OffsetLoop::kNone;
+  if (!drawing.HasOffset() || sample.tangent.SquareNorm() == 0) return OffsetLoop::kNone;
+  if (sample.runsBackwards) return OffsetLoop::kTurnsBack;
+  const double offset = drawing.surface.OffsetDistance();
+  const Dtk_dir chord = before.point - sample.point;
+  const Dtk_dir onCarrier =
+      drawing.surface.PointAt(before.uv, -offset) - drawing.surface.PointAt(sample.uv, -offset);
+  const double rise = (chord - onCarrier).DotProduct(drawing.surface.Normal(sample.uv));
+  const double highest = std::max(kOffsets * std::abs(offset), kTolerances * drawing.tolerance);
+  return std::abs(rise) > highest ? OffsetLoop::kLeaps : OffsetLoop::kNone;
 }
 
 struct Stretch {
@@ -333,7 +364,7 @@ struct Stretch {
 };
 
 Stretch SampleStretch(const Drawing& drawing, Dtk_Range range, bool smooth) {
-  Stretch stretch{{drawing.At(range.start)}, smooth};
+  Stretch stretch{{drawing.LeavingStartOf(range)}, smooth};
   Samples& samples = stretch.samples;
   for (Stepper stepper(drawing, range); !stepper.IsAtEnd();) {
     const double t = stepper.Advance();
@@ -360,6 +391,42 @@ double LengthOf(const Samples& samples) {
   return length;
 }
 
+// Where the pcurve comes to rest between two parameters and runs back on itself.
+std::optional<double> TurnBetween(const CDtk2d_Curve& pcurve, Dtk_Range range) {
+  constexpr int kHalvings = 50;
+  constexpr double kBeside = 1e-4;  // of the range
+  constexpr double kBackwards = -0.99;
+  const Dtk_2ddir leaving = pcurve.TangentAt(range.start);
+  if (leaving.DotProduct(pcurve.TangentAt(range.end)) >= 0) return std::nullopt;
+  const double reach = kBeside * range.Length();
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = std::midpoint(range.start, range.end);
+    (leaving.DotProduct(pcurve.TangentAt(middle)) > 0 ? range.start : range.end) = middle;
+  }
+  const Dtk_2ddir before = pcurve.TangentAt(range.start - reach).Normalized();
+  const bool turnsBack =
+      before.DotProduct(pcurve.TangentAt(range.end + reach).Normalized()) < kBackwards;
+  return turnsBack ? std::optional(range.end) : std::nullopt;
+}
+
+// With the places between them at which the pcurve runs back on itself.
+std::vector<double> WithTurns(const CDtk2d_Curve& pcurve, const std::vector<double>& breaks) {
+  constexpr int kSteps = 32;
+  const auto* nurbs = pcurve.As<CDtk2d_CNurbs>();
+  if (nurbs && nurbs->Order() == 2) return breaks;
+  std::vector all{breaks.front()};
+  for (size_t i = 1; i < breaks.size(); ++i) {
+    const Dtk_Range stretch{breaks[i - 1], breaks[i]};
+    for (int k = 0; k < kSteps; ++k) {
+      const auto turn = TurnBetween(
+          pcurve, {cdtk::EvenParam(stretch, k, kSteps), cdtk::EvenParam(stretch, k + 1, kSteps)});
+      if (turn && *turn > all.back() && *turn < breaks[i]) all.push_back(*turn);
+    }
+    all.push_back(breaks[i]);
+  }
+  return all;
+}
+
 // The ends of the range, and between them the knots at which a NURBS curve may have a corner.
 std::vector<double> BreaksOf(const CDtk2d_Curve& pcurve) {
   constexpr int kTooManyPoles = 300;
@@ -382,7 +449,7 @@ std::vector<double> BreaksOf(const CDtk2d_Curve& pcurve) {
 }
 
 CurvePtr ImageBySampling(const Drawing& drawing, bool smooth) {
-  const std::vector<double> breaks = BreaksOf(drawing.pcurve);
+  const std::vector<double> breaks = WithTurns(drawing.pcurve, BreaksOf(drawing.pcurve));
   CurvePtr whole;
   for (size_t i = 1; i < breaks.size(); ++i) {
     const Dtk_Range range{breaks[i - 1], breaks[i]};
@@ -397,27 +464,24 @@ CurvePtr ImageBySampling(const Drawing& drawing, bool smooth) {
   return whole;
 }
 
-bool HasCornerBelow(std::span<const Dtk_2dpnt> corners, double cosine) {
+// In space, where it may be sharper than in (u, v).
+bool HasSharpCorner(const CDtk3d_Surf& surface, std::span<const Dtk_2dpnt> corners) {
+  constexpr double kSharpCosine = 0.87;  // 30 degrees
   for (size_t i = 2; i < corners.size(); ++i) {
-    const Dtk_2ddir in = corners[i - 1] - corners[i - 2], out = corners[i] - corners[i - 1];
-    if (in.DotProduct(out) < cosine * in.Norm() * out.Norm()) return true;
+    const Dtk_2dpnt& corner = corners[i - 1];
+    const auto in = surface.TangentFromParamDir(corner - corners[i - 2], corner);
+    const auto out = surface.TangentFromParamDir(corners[i] - corner, corner);
+    if (in && out && in->DotProduct(*out) < kSharpCosine) return true;
   }
   return false;
 }
 
-// One smooth curve swings out at sharp corners. The legs are then drawn one by one.
+// One smooth curve would cut sharp corners, and swing out beside them.
 CurvePtr ImageWithCorners(const Drawing& drawing, const CDtk2d_CNurbs& polyline) {
-  constexpr size_t kChecks = 256;
-  constexpr double kSharpCosine = 0.87, kTurnsBackCosine = -0.99;  // 30 and 172 degrees
-  if (HasCornerBelow(polyline.Shape().Poles(), kTurnsBackCosine))
-    return ImageBySampling(drawing, true);
-  CurvePtr smooth = ImageOfPolyline(drawing, polyline);
-  if (!smooth || !HasCornerBelow(polyline.Shape().Poles(), kSharpCosine)) return smooth;
-  const double deviation = Deviation(drawing, polyline.Range(), kChecks, *smooth);
-  if (deviation <= drawing.tolerance) return smooth;
-  CurvePtr legs = ImageBySampling(drawing, true);
-  const bool isBetter = legs && Deviation(drawing, polyline.Range(), kChecks, *legs) < deviation;
-  return std::move(isBetter ? legs : smooth);
+  CurvePtr legs = HasSharpCorner(drawing.surface, polyline.Shape().Poles())
+                      ? ImageBySampling(drawing, true)
+                      : nullptr;
+  return legs ? std::move(legs) : ImageOfPolyline(drawing, polyline);
 }
 
 // Null where the surface bends the line.
@@ -441,9 +505,11 @@ CurvePtr CDtk3d_Surf::Make3dCurve(const CDtk2d_Curve& pcurve, double tolerance) 
   if (const auto* line = pcurve.As<CDtk2d_Line>()) {
     if (!line->IsBounded()) return ImageOfUnboundedLine(*this, *line);
     for (const Along fixed : kBothDirections) {
-      if (std::abs(Coordinate(line->Direction(), fixed)) < kTolerance &&
-          KeepsToIsoCurve(*this, fixed, line->StartPoint(), line->EndPoint(), tolerance))
-        return IsoCurveBetween(*this, fixed, line->StartPoint(), line->EndPoint());
+      if (std::abs(Coordinate(line->Direction(), fixed)) >= kTolerance ||
+          !KeepsToIsoCurve(*this, fixed, line->StartPoint(), line->EndPoint(), tolerance))
+        continue;
+      CurvePtr iso = IsoCurveBetween(*this, fixed, line->StartPoint(), line->EndPoint());
+      if (!IsTooCoarse({*this, pcurve, tolerance}, iso.get())) return iso;
     }
   }
   return ApproximateCurveOnSurface(pcurve, tolerance);

@@ -92,28 +92,28 @@ Dtk_2ddir Damped(Dtk_2ddir step, const Dtk_2ddir& previous, int stepsDone) {
 // that is to blame, and leaves from there along the tangent that is left.
 class FirstOrderSearch {
  public:
-  explicit FirstOrderSearch(const Question& question) : q_(question) {}
+  explicit FirstOrderSearch(const Question& question) : m_q(question) {}
 
   SearchEnd Run(const Dtk_2dpnt& from) {
-    best_ = from;
-    if (!q_.surface.Evaluate(at_, from, 1)) return {best_, SearchEnd::kFailed};
+    m_best = from;
+    if (!m_q.surface.Evaluate(m_at, from, 1)) return {m_best, SearchEnd::kFailed};
     Dtk_2ddir step;
     Dtk_pnt before;
-    while (q_.DistanceFrom(at_) >= q_.tolerance) {
-      if (IsDegenerate(q_.surface, at_, kVanishing) && JumpHitsPoint())
-        return {at_.uv, SearchEnd::kAtPole};
+    while (m_q.DistanceFrom(m_at) >= m_q.tolerance) {
+      if (IsDegenerate(m_q.surface, m_at, kVanishing) && JumpHitsPoint())
+        return {m_at.uv, SearchEnd::kAtPole};
       const auto next = NextStep();
-      if (!next) return {best_, SearchEnd::kFailed};
-      step = Damped(*next, step, steps_);
+      if (!next) return {m_best, SearchEnd::kFailed};
+      step = Damped(*next, step, m_steps);
 
-      const double miss = SidewaysMiss(at_, q_.point);
-      if (KeepIfBest(miss) && steps_ > 0 && Distance(at_.P, before) < q_.tolerance) break;
-      before = at_.P;
-      if (!q_.surface.Evaluate(at_, at_.uv + step, 1)) return {best_, SearchEnd::kFailed};
-      if (++steps_ == kMostSteps) return {best_, SearchEnd::kToBeJudged};
-      if (miss <= q_.tolerance) break;
+      const double miss = SidewaysMiss(m_at, m_q.point);
+      if (KeepIfBest(miss) && m_steps > 0 && Distance(m_at.P, before) < m_q.tolerance) break;
+      before = m_at.P;
+      if (!m_q.surface.Evaluate(m_at, m_at.uv + step, 1)) return {m_best, SearchEnd::kFailed};
+      if (++m_steps == kMostSteps) return {m_best, SearchEnd::kToBeJudged};
+      if (miss <= m_q.tolerance) break;
     }
-    return {at_.uv, SearchEnd::kToBeJudged};
+    return {m_at.uv, SearchEnd::kToBeJudged};
   }
 
  private:
@@ -121,19 +121,19 @@ class FirstOrderSearch {
   static constexpr double kAtSingularity = 1e-3;
 
   bool KeepIfBest(double miss) {
-    if (steps_ > 0 && !(miss < leastMiss_ + kTolerance)) return false;
-    leastMiss_ = miss;
-    best_ = at_.uv;
+    if (m_steps > 0 && !(miss < m_leastMiss + kTolerance)) return false;
+    m_leastMiss = miss;
+    m_best = m_at.uv;
     return true;
   }
 
   std::optional<Dtk_2ddir> NextStep() {
     constexpr double kUsableTangent = 1e-3;
-    const Along longer = at_.Dv.Norm() > at_.Du.Norm() ? kV : kU;
-    const Dtk_dir& tangent = at_.D1(longer);
-    if (!afterJump_ || tangent.Norm() <= kUsableTangent) return NewtonStep(at_, q_.point, false);
-    afterJump_ = false;
-    const double length = tangent.DotProduct(q_.point - at_.P) / tangent.SquareNorm();
+    const Along longer = m_at.Dv.Norm() > m_at.Du.Norm() ? kV : kU;
+    const Dtk_dir& tangent = m_at.D1(longer);
+    if (!m_afterJump || tangent.Norm() <= kUsableTangent) return NewtonStep(m_at, m_q.point, false);
+    m_afterJump = false;
+    const double length = tangent.DotProduct(m_q.point - m_at.P) / tangent.SquareNorm();
     return Dtk_2ddir(cdtk::Uv(longer, length, 0));
   }
 
@@ -141,18 +141,18 @@ class FirstOrderSearch {
   std::optional<Dtk_2dpnt> BoundaryTarget(Along along, bool atEnd) const {
     constexpr double kStrip = 0.05;  // of the range
     constexpr int kEarlySteps = 5;
-    const CDtk3d_ParamRange& range = q_.surface.Range(along);
-    const bool isPoint = q_.surface.IsBoundaryDegenerate(along, atEnd);
-    const double value = Coordinate(at_.uv, along), end = atEnd ? range.max : range.min;
+    const CDtk3d_ParamRange& range = m_q.surface.Range(along);
+    const bool isPoint = m_q.surface.IsBoundaryDegenerate(along, atEnd);
+    const double value = Coordinate(m_at.uv, along), end = atEnd ? range.max : range.min;
     const double inside = atEnd ? end - value : value - end;
     const double strip = kStrip * (range.IsFinite() ? range.Length() : 1);
-    if (inside >= strip || !(isPoint || at_.D1(along).Norm() < kVanishing)) return std::nullopt;
+    if (inside >= strip || !(isPoint || m_at.D1(along).Norm() < kVanishing)) return std::nullopt;
 
-    const Dtk_2dpnt start = q_.start.value_or(at_.uv);
+    const Dtk_2dpnt start = m_q.start.value_or(m_at.uv);
     const Along across = Across(along);
-    if (steps_ <= kEarlySteps)
-      return cdtk::Uv(along, Coordinate(start, along), Coordinate(at_.uv, across));
-    return cdtk::Uv(along, end, Coordinate(isPoint ? start : at_.uv, across));
+    if (m_steps <= kEarlySteps)
+      return cdtk::Uv(along, Coordinate(start, along), Coordinate(m_at.uv, across));
+    return cdtk::Uv(along, end, Coordinate(isPoint ? start : m_at.uv, across));
   }
 
   std::optional<Dtk_2dpnt> BoundaryTarget() const {
@@ -165,36 +165,36 @@ class FirstOrderSearch {
   }
 
   std::optional<Dtk_2dpnt> CornerTarget() const {
-    if (q_.surface.HasDegenerateBoundary() || SineOfTangents(at_) >= kPinchedSine)
+    if (m_q.surface.HasDegenerateBoundary() || SineOfTangents(m_at) >= kPinchedSine)
       return std::nullopt;
     const auto nearerEnd = [&](Along along) {
-      const CDtk3d_ParamRange& range = q_.surface.Range(along);
-      return Coordinate(at_.uv, along) >= range.Middle() ? range.max : range.min;
+      const CDtk3d_ParamRange& range = m_q.surface.Range(along);
+      return Coordinate(m_at.uv, along) >= range.Middle() ? range.max : range.min;
     };
     const Dtk_2dpnt corner{nearerEnd(kU), nearerEnd(kV)};
-    return q_.surface.IsSingular(corner, kAtSingularity) ? std::optional(corner) : std::nullopt;
+    return m_q.surface.IsSingular(corner, kAtSingularity) ? std::optional(corner) : std::nullopt;
   }
 
   bool JumpHitsPoint() {
     constexpr double kFarWorse = 100;
     const auto boundary = BoundaryTarget();
     const auto target = boundary ? boundary : CornerTarget();
-    const auto there = target ? q_.surface.EvaluateD1(*target) : std::nullopt;
+    const auto there = target ? m_q.surface.EvaluateD1(*target) : std::nullopt;
     if (!there) return false;
-    const double distance = q_.DistanceFrom(*there), before = q_.DistanceFrom(at_);
+    const double distance = m_q.DistanceFrom(*there), before = m_q.DistanceFrom(m_at);
     const bool hits = distance < kAtSingularity;
     if (!hits && !boundary && distance > before) return false;
-    if (hits || distance <= kFarWorse * before) at_ = *there;
-    afterJump_ = true;
+    if (hits || distance <= kFarWorse * before) m_at = *there;
+    m_afterJump = true;
     return hits;
   }
 
-  const Question& q_;
-  CDtk3d_SurfPoint at_;
-  Dtk_2dpnt best_;
-  double leastMiss_ = 0;
-  int steps_ = 0;
-  bool afterJump_ = false;
+  const Question& m_q;
+  CDtk3d_SurfPoint m_at;
+  Dtk_2dpnt m_best;
+  double m_leastMiss = 0;
+  int m_steps = 0;
+  bool m_afterJump = false;
 };
 
 SearchEnd SecondOrderSearch(const Question& q, const Dtk_2dpnt& from) {

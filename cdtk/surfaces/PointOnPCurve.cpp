@@ -77,7 +77,7 @@ Dtk_2dpnt OnSheetOf(const CDtk2d_Curve& pcurve, Along along, double period, Dtk_
     if (level.Count() == 0) return uv;
     return pcurve.PointAt(std::ranges::min(level.Crossings(), {}, miss).param);
   }
-  const double middle = Coordinate(pcurve.PointAt((pcurve.Start() + pcurve.End()) / 2), along);
+  const double middle = Coordinate(pcurve.PointAt(pcurve.Range().Middle()), along);
   double& value = Coordinate(uv, along);
   if (std::abs(value - middle) > period / 2)
     value = middle + std::remainder(value - middle, period);

@@ -77,6 +77,39 @@ std::vector<double> CornersOf(const CDtk3d_Curve& curve) {
   return corners;
 }
 
+// And the nodes at which the curve runs back on itself, in order.
+std::vector<double> WithTurns(const Task& task, std::vector<double> corners, const Nodes& nodes) {
+  constexpr double kSamePlace = 1e-6;  // of the range
+  for (size_t i = 2; i < nodes.size(); ++i)
+    if (DoublesBack(nodes[i - 2].uv, nodes[i - 1].uv, nodes[i].uv))
+      corners.push_back(nodes[i - 1].t);
+  std::ranges::sort(corners);
+  const double limit = kSamePlace * task.curve.Range().Length();
+  const auto rest = std::ranges::unique(corners, [&](double a, double b) { return b - a < limit; });
+  corners.erase(rest.begin(), rest.end());
+  return corners;
+}
+
+// How far beside the curve the cubic runs between two nodes, on the surface. One that overshoots
+// them is as far off as its parameter says.
+double MissBetween(const Task& task, const CDtk2d_Curve& cubic, const Node& a, const Node& b) {
+  double largest = 0;
+  for (const double share : {0.25, 0.5, 0.75}) {
+    const double t = std::lerp(a.t, b.t, share);
+    const Dtk_2dpnt uv = cubic.PointAt(t);
+    const Dtk_pnt image = task.surface.PointAt(uv);
+    double miss = cdtk::Distance(image, task.curve.PointAt(t));
+    if (miss > task.tolerance / 2) {
+      const auto onCurve = task.curve.ProjectPoint(image, t, cdtk::kTolerance);
+      if (onCurve.found && a.t <= onCurve.t && onCurve.t <= b.t)
+        miss = std::min(cdtk::Distance(image, onCurve.P),
+                        cdtk::Distance(image, task.FootOf(onCurve.P, uv).point));
+    }
+    largest = std::max(largest, miss);
+  }
+  return largest;
+}
+
 // For a cubic with the curve's parameters: at the corners, and halfway between the nodes.
 double LargestMiss(const Task& task, const CDtk2d_Curve& cubic, const Nodes& nodes,
                    std::vector<double> places) {
@@ -106,40 +139,50 @@ bool PassesPole(const Task& task, const Nodes& nodes) {
 // With a node more halfway between two where the cubic has left the curve.
 Nodes WithMissedPlaces(const Task& task, const CDtk2d_Curve& cubic, const Nodes& nodes) {
   constexpr double kSamePoint = 0.001, kClosest = 1e-6;  // the second in the curve's parameter
+  const bool passesPole = PassesPole(task, nodes);
   Nodes more{nodes.front()};
   for (size_t i = 1; i < nodes.size(); ++i) {
-    const double t = (nodes[i - 1].t + nodes[i].t) / 2;
-    const Foot foot = task.FootOf(task.curve.PointAt(t));
-    if (foot.IsWithin(task.LargestDistance()) && nodes[i].t - nodes[i - 1].t > kClosest &&
-        cdtk::Distance(task.surface.PointAt(cubic.PointAt(t)), foot.point) > task.tolerance / 2)
-      more.push_back({task.surface.AdjustParamNear(foot.uv, more.back().uv, kSamePoint), t});
-    more.push_back(nodes[i]);
+    const Node &a = nodes[i - 1], &b = nodes[i];
+    if (b.t - a.t > kClosest && (passesPole || MissBetween(task, cubic, a, b) > task.tolerance)) {
+      const double t = (a.t + b.t) / 2;
+      const Dtk_2dpnt uv = cubic.PointAt(t);
+      const Foot foot =
+          task.FootOf(task.curve.PointAt(t), passesPole ? std::nullopt : std::optional(uv));
+      const bool isMissed =
+          !passesPole || cdtk::Distance(task.surface.PointAt(uv), foot.point) > task.tolerance / 2;
+      if (isMissed && foot.IsWithin(task.LargestDistance()))
+        more.push_back({task.surface.AdjustParamNear(foot.uv, more.back().uv, kSamePoint), t});
+    }
+    more.push_back(b);
   }
   return more;
 }
 
-// Beside a pole the parameters swing round so fast that the cubic rings.
-std::unique_ptr<CDtk2d_Curve> BuildBesidePoles(const Task& task, Nodes& nodes) {
+}  // namespace
+
+std::unique_ptr<CDtk2d_Curve> cdtk::projection::BuildWithEnoughNodes(const Task& task, Nodes& nodes,
+                                                                     PCurveBuilder build) {
   constexpr int kMostRounds = 12;
   constexpr size_t kMostAdded = 200;
-  auto pcurve = BuildPCurve(task, nodes);
-  if (!PassesPole(task, nodes)) return pcurve;
-  const size_t most = nodes.size() + kMostAdded;
+  auto pcurve = build(task, nodes);
+  const size_t most = 2 * nodes.size() + kMostAdded;
   for (int round = 0; round < kMostRounds; ++round) {
     if (!pcurve || pcurve->Kind() != CDtk2d_Kind::kCNurbs) break;
     Nodes more = WithMissedPlaces(task, *pcurve, nodes);
     if (more.size() == nodes.size() || more.size() > most) break;
     nodes = std::move(more);
-    pcurve = BuildPCurve(task, nodes);
+    pcurve = build(task, nodes);
   }
   return pcurve;
 }
+
+namespace {
 
 // With one heading at each node a cubic cuts corners, and swings out beside them.
 std::unique_ptr<CDtk2d_Curve> WithCorners(const Task& task, const Nodes& nodes,
                                           std::unique_ptr<CDtk2d_Curve> pcurve) {
   if (!pcurve || pcurve->Kind() != CDtk2d_Kind::kCNurbs) return pcurve;
-  const std::vector<double> corners = CornersOf(task.curve);
+  const std::vector<double> corners = WithTurns(task, CornersOf(task.curve), nodes);
   const double miss = corners.empty() ? 0 : LargestMiss(task, *pcurve, nodes, corners);
   if (miss <= task.tolerance) return pcurve;
   auto second = BuildLegByLeg(task, corners, pcurve->StartPoint());
@@ -170,6 +213,6 @@ std::unique_ptr<CDtk2d_Curve> CDtk3d_Surf::ProjectCurveByMarching(const CDtk3d_C
   const Nodes marched = March(task);
   if (marched.size() < 2) return nullptr;
   Nodes nodes = Refined(task, marched);
-  auto pcurve = BuildBesidePoles(task, nodes);
+  auto pcurve = BuildWithEnoughNodes(task, nodes, BuildPCurve);
   return WithCorners(task, nodes, std::move(pcurve));
 }

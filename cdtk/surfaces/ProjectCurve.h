@@ -55,10 +55,23 @@ struct Task {
 // The curve's samples, each next to the one before. Fewer than two are failure.
 Nodes March(const Task& task);
 
+// Whether the way over these three places ends by running back on itself.
+template <class Pnt>
+bool DoublesBack(const Pnt& from, const Pnt& over, const Pnt& to) {
+  constexpr double kBackwards = -0.95;
+  auto there = over - from, back = to - over;
+  return there.DotProduct(back) < kBackwards * there.Norm() * back.Norm();
+}
+
 // With nodes in between where the pcurve would leave the curve.
 Nodes Refined(const Task& task, const Nodes& nodes);
 
 std::unique_ptr<CDtk2d_Curve> BuildPCurve(const Task& task, Nodes nodes);
+// The cubic may swing out between the nodes: beside a pole, where the parameters swing round, or
+// when it closes, and so passes the nodes without their headings. It gets more of them then.
+using PCurveBuilder = std::unique_ptr<CDtk2d_Curve> (*)(const Task&, Nodes);
+std::unique_ptr<CDtk2d_Curve> BuildWithEnoughNodes(const Task& task, Nodes& nodes,
+                                                   PCurveBuilder build);
 // A cubic with a corner at each of these rising parameters. `start` chooses among the periods.
 std::unique_ptr<CDtk2d_Curve> BuildLegByLeg(const Task& task, std::span<const double> corners,
                                             const Dtk_2dpnt& start);

@@ -55,6 +55,16 @@ std::optional<Along> ConstantParameter(const Task& task, const Nodes& nodes,
   return staysPut(narrow, areOnePoint) ? std::optional(narrow) : std::nullopt;
 }
 
+// A line would leave out what the curve goes twice.
+bool RunsBack(const Task& task, const Nodes& nodes, Along along) {
+  const double sense = Coordinate(nodes.back().uv - nodes.front().uv, along) < 0 ? -1 : 1;
+  Dtk_2dpnt farthest = nodes.front().uv;
+  return std::ranges::any_of(nodes, [&](const Node& node) {
+    if (sense * Coordinate(node.uv - farthest, along) >= 0) farthest = node.uv;
+    return Distance(task.surface.PointAt(node.uv), task.surface.PointAt(farthest)) > task.tolerance;
+  });
+}
+
 // A pcurve that passes a seam goes one period the other way.
 Dtk_2ddir SeamShift(const CDtk3d_Surf& surface, const CDtk2d_Box& box) {
   const auto shift = [&](Along along) -> double {
@@ -186,6 +196,10 @@ std::unique_ptr<CDtk2d_Curve> PCurveOf(const std::optional<BSpline>& spline) {
   return shape ? std::make_unique<CDtk2d_CNurbs>(std::move(*shape)) : nullptr;
 }
 
+std::unique_ptr<CDtk2d_Curve> CubicThrough(const Task& task, Nodes nodes) {
+  return PCurveOf(CubicThroughPoints(CubicData(task, std::move(nodes)).Samples()));
+}
+
 // Legs between corners
 
 // The leg's nodes, from the place where the leg before has ended.
@@ -198,6 +212,7 @@ Nodes NodesOfLeg(const Task& leg, const Dtk_2dpnt& start) {
   const Dtk_2ddir periods = leg.surface.AdjustParamNear(own, start, kSamePoint) - own;
   for (Node& node : nodes) node.uv += periods;
   nodes.front().uv = start;
+  BuildWithEnoughNodes(leg, nodes, CubicThrough);
   return nodes;
 }
 
@@ -231,10 +246,11 @@ std::unique_ptr<CDtk2d_Curve> BuildPCurve(const Task& task, Nodes nodes) {
     node.uv += shift;
     if (constant) Coordinate(node.uv, *constant) = Coordinate(box.Center(), *constant);
   }
-  if (constant) return LineBetweenExtremes(PointsOf(nodes), Across(*constant), 0);
+  if (constant && !RunsBack(task, nodes, Across(*constant)))
+    return LineBetweenExtremes(PointsOf(nodes), Across(*constant), 0);
 
   if (task.surface.HasDegenerateBoundary()) DivideLongLastStretch(task, nodes);
-  auto pcurve = PCurveOf(CubicThroughPoints(CubicData(task, nodes).Samples()));
+  auto pcurve = CubicThrough(task, nodes);
   if (!pcurve) pcurve = HermiteThrough(task, nodes);
   if (pcurve) pcurve->SetPeriods(task.surface.GetPeriods());
   return pcurve;

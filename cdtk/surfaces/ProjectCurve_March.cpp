@@ -18,6 +18,12 @@ constexpr double kNearPole = 0.01;
 // Of a period or of the natural bounds: a longer step is a jump.
 constexpr double kJump = 0.75;
 
+bool HasTurn(const std::vector<Dtk_pnt>& points) {
+  for (size_t i = 2; i < points.size(); ++i)
+    if (projection::DoublesBack(points[i - 2], points[i - 1], points[i])) return true;
+  return false;
+}
+
 CDtk3d_Samples SamplesToMarch(const Task& task) {
   constexpr int kAlongLine = 5, kAlongChord = 2, kAlongShortCurve = 10;
   const CDtk3d_Curve& curve = task.curve;
@@ -28,7 +34,8 @@ CDtk3d_Samples SamplesToMarch(const Task& task) {
   if (count == 2) return task.EvenSamples(kAlongChord);
   const auto* nurbs = curve.As<CDtk3d_CNurbs>();
   const bool isPolyline = nurbs && nurbs->Order() <= 2;
-  if ((count == 3 || count == 4) && !isPolyline) return task.EvenSamples(kAlongShortCurve);
+  if ((count == 3 || count == 4) && !isPolyline && !HasTurn(samples.points))
+    return task.EvenSamples(kAlongShortCurve);
   return samples;
 }
 
@@ -36,29 +43,29 @@ class Marcher {
  public:
   // Three samples at least.
   Marcher(const Task& task, CDtk3d_Samples samples)
-      : task_(task),
-        surface_(task.surface),
-        samples_(std::move(samples)),
-        last_(samples_.points.size() - 1),
-        half_(samples_.points.size() / 2) {}
+      : m_task(task),
+        m_surface(task.surface),
+        m_samples(std::move(samples)),
+        m_last(m_samples.points.size() - 1),
+        m_half(m_samples.points.size() / 2) {}
 
   Nodes Run() {
     const bool endsMayBePoles =
-        surface_.HasDegenerateBoundary() || surface_.HasDegenerateCorner(kNearPole);
-    start_ = endsMayBePoles ? half_ : 0;
-    for (attempt_ = 0; attempt_ < kAttempts; ++attempt_) {
+        m_surface.HasDegenerateBoundary() || m_surface.HasDegenerateCorner(kNearPole);
+    m_start = endsMayBePoles ? m_half : 0;
+    for (m_attempt = 0; m_attempt < kAttempts; ++m_attempt) {
       const auto first = FindStart();
       if (!first) return {};
-      nodes_ = {{*first, samples_.params[start_]}};
+      m_nodes = {{*first, m_samples.params[m_start]}};
       Outcome outcome = Walk(*first, true);
       if (outcome == Outcome::kGoOn) outcome = Walk(*first, false);
       if (outcome == Outcome::kFail) return {};
       if (outcome == Outcome::kJumped)
-        start_ = NextStart();
-      else if (start_ != 0 || nodes_.size() >= 2)
+        m_start = NextStart();
+      else if (m_start != 0 || m_nodes.size() >= 2)
         break;
     }
-    return {nodes_.begin(), nodes_.end()};
+    return {m_nodes.begin(), m_nodes.end()};
   }
 
  private:
@@ -73,63 +80,63 @@ class Marcher {
     bool hasNodes = false;  // besides the start
   };
 
-  bool IsInner(size_t j) const { return j > 0 && j < last_; }
-  bool IsEnd(size_t j) const { return j == (pass_.forwards ? last_ : 0); }
-  size_t Before(size_t j) const { return pass_.forwards ? j - 1 : j + 1; }
-  bool IsPlain() const { return !surface_.HasSeam() && !surface_.HasDegenerateBoundary(); }
+  bool IsInner(size_t j) const { return j > 0 && j < m_last; }
+  bool IsEnd(size_t j) const { return j == (m_pass.forwards ? m_last : 0); }
+  size_t Before(size_t j) const { return m_pass.forwards ? j - 1 : j + 1; }
+  bool IsPlain() const { return !m_surface.HasSeam() && !m_surface.HasDegenerateBoundary(); }
   bool IsOffSurface(const Foot& foot) const {
-    return !surface_.IsAnalytic() && foot.distance > kOffSurface;
+    return !m_surface.IsAnalytic() && foot.distance > kOffSurface;
   }
   bool IsGood(const Foot& foot, bool mustBeNear, bool perDirection) const {
     constexpr double kFarOutside = 2;
-    return foot.IsWithin(mustBeNear ? task_.LargestDistance() : kUnbounded) &&
-           !surface_.IsFarOutsideBounds(foot.uv, kFarOutside, perDirection);
+    return foot.IsWithin(mustBeNear ? m_task.LargestDistance() : kUnbounded) &&
+           !m_surface.IsFarOutsideBounds(foot.uv, kFarOutside, perDirection);
   }
   double ParamOnWayTo(size_t j, double share) const {
-    return std::lerp(samples_.params[Before(j)], samples_.params[j], share);
+    return std::lerp(m_samples.params[Before(j)], m_samples.params[j], share);
   }
 
   // The start
 
-  // Moves start_ to a sample that has a foot.
+  // Moves m_start to a sample that has a foot.
   std::optional<Foot> FindStartFoot() {
-    const bool inner = IsInner(start_);
+    const bool inner = IsInner(m_start);
     const auto tryStart = [&](bool perDirection) {
-      const Foot foot = task_.FootOf(samples_.points[start_]);
+      const Foot foot = m_task.FootOf(m_samples.points[m_start]);
       return IsGood(foot, inner, perDirection) ? std::optional(foot) : std::nullopt;
     };
     if (const auto foot = tryStart(false)) return foot;
-    start_ = start_ == 0 ? half_ : attempt_ == 1 ? 1 : last_ - 1;
+    m_start = m_start == 0 ? m_half : m_attempt == 1 ? 1 : m_last - 1;
     if (const auto foot = tryStart(true)) return foot;
-    samples_.params[start_] = (samples_.params[start_ - 1] + samples_.params[start_]) / 2;
-    samples_.points[start_] = task_.curve.PointAt(samples_.params[start_]);
+    m_samples.params[m_start] = (m_samples.params[m_start - 1] + m_samples.params[m_start]) / 2;
+    m_samples.points[m_start] = m_task.curve.PointAt(m_samples.params[m_start]);
     if (const auto foot = tryStart(true)) return foot;
-    start_ = last_;
+    m_start = m_last;
     return tryStart(true);
   }
 
   std::optional<Dtk_2dpnt> FindStart() {
     constexpr double kOnAxis = 0.001;
-    const bool inner = IsInner(start_);
+    const bool inner = IsInner(m_start);
     const auto foot = FindStartFoot();
     if (!foot || (!inner && IsOffSurface(*foot))) return std::nullopt;
-    if (surface_.Kind() == CDtk3d_Kind::kSRevol && surface_.HasDegenerateBoundary() &&
-        surface_.IsSingular(foot->uv, kOnAxis))
+    if (m_surface.Kind() == CDtk3d_Kind::kSRevol && m_surface.HasDegenerateBoundary() &&
+        m_surface.IsSingular(foot->uv, kOnAxis))
       return std::nullopt;
-    return task_.Settled(foot->uv, task_.precision);
+    return m_task.Settled(foot->uv, m_task.precision);
   }
 
   size_t NextStart() const {
-    if (attempt_ > 0) return start_ > half_ ? 1 : last_ - 1;
-    if (start_ == (pass_.forwards ? 0 : last_)) return half_;
-    return (pass_.forwards ? start_ >= half_ : start_ <= half_) ? 1 : last_ - 1;
+    if (m_attempt > 0) return m_start > m_half ? 1 : m_last - 1;
+    if (m_start == (m_pass.forwards ? 0 : m_last)) return m_half;
+    return (m_pass.forwards ? m_start >= m_half : m_start <= m_half) ? 1 : m_last - 1;
   }
 
   // The way
 
   Outcome Walk(const Dtk_2dpnt& from, bool forwards) {
-    pass_ = {forwards, from, from};
-    for (size_t j = start_; !IsEnd(j);) {
+    m_pass = {forwards, from, from};
+    for (size_t j = m_start; !IsEnd(j);) {
       j = forwards ? j + 1 : j - 1;
       if (const Outcome outcome = StepTo(j); outcome != Outcome::kGoOn) return outcome;
     }
@@ -139,16 +146,16 @@ class Marcher {
   Outcome StepTo(size_t j) {
     const Foot foot = FootOfSample(j);
     if (!foot.accepted) {
-      pass_.lastFoot.reset();
+      m_pass.lastFoot.reset();
       return IsInner(j) && IsOffSurface(foot) ? Outcome::kFail : Outcome::kGoOn;
     }
     if (IsEnd(j) && IsOffSurface(foot)) return Outcome::kFail;
-    pass_.lastFoot = foot.uv;
+    m_pass.lastFoot = foot.uv;
 
-    Dtk_2dpnt uv = task_.Settled(foot.uv, task_.precision);
+    Dtk_2dpnt uv = m_task.Settled(foot.uv, m_task.precision);
     if (HasLeftBounds(uv)) uv = ApproachInSmallSteps(j).value_or(uv);
     uv = OnSheetOfPrevious(uv, j);
-    if (last_ > 2 && attempt_ + 1 < kAttempts) {
+    if (m_last > 2 && m_attempt + 1 < kAttempts) {
       if (Jumps(uv, j)) return Outcome::kJumped;
       uv = SteadiedAtPole(uv);
       if (DoublesBack(uv)) return Outcome::kJumped;
@@ -160,23 +167,23 @@ class Marcher {
   // It is accepted only when it is good.
   Foot FootOfSample(size_t j) const {
     const auto search = [&](std::optional<Dtk_2dpnt> start) {
-      Foot foot = task_.FootOf(samples_.points[j], start);
+      Foot foot = m_task.FootOf(m_samples.points[j], start);
       foot.accepted = IsGood(foot, IsInner(j), false);
       return foot;
     };
-    if (!pass_.lastFoot) return search({});
-    const Foot guided = search(*pass_.lastFoot + pass_.step);
+    if (!m_pass.lastFoot) return search({});
+    const Foot guided = search(*m_pass.lastFoot + m_pass.step);
     if (!guided.accepted) return search({});
 
     // A foot beside the surface, or on a pole that drew the search to it, with the point well off
     // it, may have a better one inside.
     constexpr double kWellOff = 0.01, kBeside = 0.001;
     const auto hasGoneAstray = [&] {
-      if (!IsPlain()) return surface_.IsSingular(guided.uv, kNearPole);
-      return pass_.forwards && surface_.IsFarOutsideBounds(guided.uv, kBeside, false);
+      if (!IsPlain()) return m_surface.IsSingular(guided.uv, kNearPole);
+      return m_pass.forwards && m_surface.IsFarOutsideBounds(guided.uv, kBeside, false);
     };
     if (guided.distance > kWellOff && hasGoneAstray()) {
-      const Foot free = task_.FootOf(samples_.points[j]);
+      const Foot free = m_task.FootOf(m_samples.points[j]);
       if (free.accepted && free.distance < guided.distance) return free;
     }
     return guided;
@@ -185,50 +192,51 @@ class Marcher {
   bool HasLeftBounds(const Dtk_2dpnt& uv) const {
     constexpr double kMargin = 0.1;
     return IsPlain() && std::ranges::any_of(kBothDirections, [&](Along along) {
-             const CDtk3d_ParamRange& range = surface_.Range(along);
+             const CDtk3d_ParamRange& range = m_surface.Range(along);
              const double margin = kMargin * range.BoundLength(), value = Coordinate(uv, along);
              return value < range.boundMin - margin || value > range.boundMax + margin;
            });
   }
 
   std::optional<Dtk_2dpnt> ApproachInSmallSteps(size_t j) const {
-    const std::array shares = pass_.forwards ? std::array{0.3, 0.6} : std::array{0.4, 0.7};
-    const Foot first = task_.FootOf(task_.curve.PointAt(ParamOnWayTo(j, shares[0])));
+    const std::array shares = m_pass.forwards ? std::array{0.3, 0.6} : std::array{0.4, 0.7};
+    const Foot first = m_task.FootOf(m_task.curve.PointAt(ParamOnWayTo(j, shares[0])));
     if (!first.accepted) return std::nullopt;
-    const Foot second = task_.FootOf(task_.curve.PointAt(ParamOnWayTo(j, shares[1])));
+    const Foot second = m_task.FootOf(m_task.curve.PointAt(ParamOnWayTo(j, shares[1])));
     if (!second.accepted) return std::nullopt;
-    const Foot foot = task_.FootOf(samples_.points[j], second.uv + (second.uv - first.uv));
+    const Foot foot = m_task.FootOf(m_samples.points[j], second.uv + (second.uv - first.uv));
     return foot.accepted ? std::optional(foot.uv) : std::nullopt;
   }
 
   // The curve's first point, which may lie on a seam or a pole, goes to the second one's side.
   Dtk_2dpnt OnSheetOfPrevious(const Dtk_2dpnt& uv, size_t j) {
     constexpr double kSamePoint = 0.001, kShortChord = 0.1, kNoChord = 1e-6;
-    const double chord = Distance(samples_.points[j], samples_.points[Before(j)]);
+    const double chord = Distance(m_samples.points[j], m_samples.points[Before(j)]);
     const double tolerance = kSamePoint * (chord > kNoChord && chord < kShortChord ? chord : 1);
-    const bool isSecond = pass_.forwards && j == 1 && nodes_.size() == 1;
-    if (!isSecond || !(surface_.HasSeam() || surface_.IsSingular(pass_.previous, kNearPole)))
-      return surface_.AdjustParamNear(uv, pass_.previous, tolerance);
-    nodes_.front().uv = pass_.previous = surface_.AdjustParamNear(pass_.previous, uv, tolerance);
+    const bool isSecond = m_pass.forwards && j == 1 && m_nodes.size() == 1;
+    if (!isSecond || !(m_surface.HasSeam() || m_surface.IsSingular(m_pass.previous, kNearPole)))
+      return m_surface.AdjustParamNear(uv, m_pass.previous, tolerance);
+    m_nodes.front().uv = m_pass.previous =
+        m_surface.AdjustParamNear(m_pass.previous, uv, tolerance);
     return uv;
   }
 
   double StepLength(const Dtk_2dpnt& uv, Along along) const {
-    return std::abs(Coordinate(uv - pass_.previous, along));
+    return std::abs(Coordinate(uv - m_pass.previous, along));
   }
   bool StepsOver(const Dtk_2dpnt& uv, Along along, double share) const {
-    return StepLength(uv, along) > share * surface_.Range(along).Extent();
+    return StepLength(uv, along) > share * m_surface.Range(along).Extent();
   }
 
   // Over most of a period; or, where one direction is far longer, far more than the step before.
   bool Jumps(const Dtk_2dpnt& uv, size_t j) const {
     constexpr double kFarMore = 50;
-    const bool underWay = pass_.forwards ? j > start_ + 2 : j + 2 < start_;
+    const bool underWay = m_pass.forwards ? j > m_start + 2 : j + 2 < m_start;
     return std::ranges::any_of(kBothDirections, [&](Along along) {
-      const CDtk3d_ParamRange& range = surface_.Range(along);
+      const CDtk3d_ParamRange& range = m_surface.Range(along);
       if (range.HasSeam() && StepsOver(uv, along, kJump)) return true;
-      const double usual = std::max(std::abs(Coordinate(pass_.step, along)), kTolerance);
-      return underWay && range.Extent() > kFarMore * surface_.Range(Across(along)).Extent() &&
+      const double usual = std::max(std::abs(Coordinate(m_pass.step, along)), kTolerance);
+      return underWay && range.Extent() > kFarMore * m_surface.Range(Across(along)).Extent() &&
              StepLength(uv, along) > kFarMore * usual;
     });
   }
@@ -236,63 +244,61 @@ class Marcher {
   // On the pole itself any parameter will do; a curve that passes beside it does step far.
   Dtk_2dpnt SteadiedAtPole(const Dtk_2dpnt& uv) const {
     constexpr double kAboutHalf = 0.45;
-    if (!surface_.HasDegenerateBoundary()) return uv;
+    if (!m_surface.HasDegenerateBoundary()) return uv;
     for (const Along along : kBothDirections) {
-      if (!surface_.Range(along).HasSeam() || !StepsOver(uv, along, kAboutHalf)) continue;
+      if (!m_surface.Range(along).HasSeam() || !StepsOver(uv, along, kAboutHalf)) continue;
       const Dtk_2dpnt steady =
-          Uv(along, Coordinate(pass_.previous, along), Coordinate(uv, Across(along)));
-      const bool isOnPole = surface_.IsSingular(uv, kNearPole) &&
-                            Distance(surface_.PointAt(uv), surface_.PointAt(steady)) < kNearPole;
+          Uv(along, Coordinate(m_pass.previous, along), Coordinate(uv, Across(along)));
+      const bool isOnPole = m_surface.IsSingular(uv, kNearPole) &&
+                            Distance(m_surface.PointAt(uv), m_surface.PointAt(steady)) < kNearPole;
       return isOnPole ? steady : uv;
     }
     return uv;
   }
 
   bool DoublesBack(const Dtk_2dpnt& uv) const {
-    constexpr double kBackwards = -0.95;
-    if (start_ != 0 || nodes_.size() != 3) return false;
-    const Dtk_2ddir soFar = (pass_.previous - nodes_.front().uv).Normalized();
-    return soFar.DotProduct((uv - pass_.previous).Normalized()) < kBackwards;
+    return m_start == 0 && m_nodes.size() == 3 &&
+           projection::DoublesBack(m_nodes.front().uv, m_pass.previous, uv);
   }
 
   void Store(const Dtk_2dpnt& uv, size_t j) {
-    const auto isNew = [&] { return !task_.AreWithin(kSameNode, uv, pass_.previous); };
+    const auto isNew = [&] { return !m_task.AreWithin(kSameNode, uv, m_pass.previous); };
     if (!isNew() && !IsEnd(j)) {
-      pass_.step = uv - pass_.previous;
+      m_pass.step = uv - m_pass.previous;
       return;
     }
-    const bool isOuterStep = pass_.forwards && (j == 1 || j == last_) && last_ > 2;
-    if (isOuterStep && !surface_.HasDegenerateBoundary() &&
+    const bool isOuterStep = m_pass.forwards && (j == 1 || j == m_last) && m_last > 2;
+    if (isOuterStep && !m_surface.HasDegenerateBoundary() &&
         (StepsOver(uv, kU, kJump) || StepsOver(uv, kV, kJump)))
       FillGapBefore(j);
 
-    const Node node{uv, samples_.params[j]};
-    if (pass_.hasNodes && !isNew())
-      (pass_.forwards ? nodes_.back() : nodes_.front()) = node;
+    const Node node{uv, m_samples.params[j]};
+    if (m_pass.hasNodes && !isNew())
+      (m_pass.forwards ? m_nodes.back() : m_nodes.front()) = node;
     else
-      nodes_.insert(pass_.forwards ? nodes_.end() : nodes_.begin(), node);
-    pass_ = {pass_.forwards, uv, uv, uv - pass_.previous, true};
+      m_nodes.insert(m_pass.forwards ? m_nodes.end() : m_nodes.begin(), node);
+    m_pass = {m_pass.forwards, uv, uv, uv - m_pass.previous, true};
   }
 
   void FillGapBefore(size_t j) {
     constexpr int kSteps = 10;
     for (int i = 1; i < kSteps; ++i) {
       const double t = ParamOnWayTo(j, 1.0 * i / kSteps);
-      const Foot foot = task_.FootOf(task_.curve.PointAt(t));
+      const Foot foot = m_task.FootOf(m_task.curve.PointAt(t));
       if (!IsGood(foot, true, true)) continue;
-      nodes_.push_back({foot.uv, t});
-      pass_.previous = foot.uv;
+      m_nodes.push_back({foot.uv, t});
+      m_pass.previous = foot.uv;
     }
   }
 
-  const Task& task_;
-  const CDtk3d_Surf& surface_;
-  CDtk3d_Samples samples_;
-  size_t last_, half_;
-  size_t start_ = 0;
-  int attempt_ = 0;
-  Pass pass_;
-  std::deque<Node> nodes_;
+  const Task& m_task;
+  const CDtk3d_Surf& m_surface;
+  CDtk3d_Samples m_samples;
+  size_t m_last, m_half;
+  size_t m_start = 0;
+  int m_attempt = 0;
+  Pass m_pass;
+  std::deque<Node> m_nodes;
 };
 
 }  // namespace

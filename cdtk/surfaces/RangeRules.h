@@ -12,7 +12,6 @@ inline constexpr int kFewestSweptIntervals = 3;
 inline constexpr double kFinestSampling = 0.001;  // a smaller tolerance of chords counts as this
 
 inline Dtk_Range InUse(const CDtk3d_ParamRange& range) { return {range.min, range.max}; }
-inline double Middle(const Dtk_Range& range) { return (range.start + range.end) / 2; }
 // It falls when the two have nothing in common.
 inline Dtk_Range Clipped(const Dtk_Range& range, const Dtk_Range& limits) {
   return {std::max(range.start, limits.start), std::min(range.end, limits.end)};

@@ -105,15 +105,15 @@ constexpr size_t kBlockSide = 12;
 // Holds the feet on the triangles between its points, however these were rounded.
 class FloatBox {
  public:
-  explicit FloatBox(const FloatPnt& p) : low_(p), high_(p) {}
+  explicit FloatBox(const FloatPnt& p) : m_low(p), m_high(p) {}
 
   void Add(const FloatPnt& p) {
-    low_ = {std::min(low_.x, p.x), std::min(low_.y, p.y), std::min(low_.z, p.z)};
-    high_ = {std::max(high_.x, p.x), std::max(high_.y, p.y), std::max(high_.z, p.z)};
+    m_low = {std::min(m_low.x, p.x), std::min(m_low.y, p.y), std::min(m_low.z, p.z)};
+    m_high = {std::max(m_high.x, p.x), std::max(m_high.y, p.y), std::max(m_high.z, p.z)};
   }
   AxisBox Widened() const {
     constexpr double kRounding = 8 * double{std::numeric_limits<float>::epsilon()};
-    const Dtk_pnt low = low_.Widened(), high = high_.Widened();
+    const Dtk_pnt low = m_low.Widened(), high = m_high.Widened();
     const double margin = kRounding * std::max({-low.x, -low.y, -low.z, high.x, high.y, high.z});
     return {{low.x - margin, low.y - margin, low.z - margin},
             {high.x + margin, high.y + margin, high.z + margin}};
@@ -127,7 +127,7 @@ class FloatBox {
   }
 
  private:
-  FloatPnt low_, high_;
+  FloatPnt m_low, m_high;
 };
 
 // Keeps the cell that a walk row by row would end with, in whatever order the cells come.
@@ -163,16 +163,16 @@ struct CellSearch {
 }  // namespace
 
 SampleGrid::SampleGrid(std::array<GridLines, 2> lines, std::vector<FloatPnt> points)
-    : lines_(std::move(lines)), points_(std::move(points)), blocks_(BlockBoxes()) {}
+    : m_lines(std::move(lines)), m_points(std::move(points)), m_blocks(BlockBoxes()) {}
 
 size_t SampleGrid::BlockCount(Along along) const {
-  return (lines_[along].Intervals() + kBlockSide - 1) / kBlockSide;
+  return (m_lines[along].Intervals() + kBlockSide - 1) / kBlockSide;
 }
 
 SampleGrid::Block SampleGrid::BlockAt(size_t index) const {
   Block block{{index % BlockCount(kU) * kBlockSide, index / BlockCount(kU) * kBlockSide}, {}};
   for (const Along along : kBothDirections)
-    block.end[along] = std::min(block.first[along] + kBlockSide, lines_[along].Intervals());
+    block.end[along] = std::min(block.first[along] + kBlockSide, m_lines[along].Intervals());
   return block;
 }
 
@@ -192,7 +192,7 @@ std::vector<AxisBox> SampleGrid::BlockBoxes() const {
 std::optional<SampleGrid::Nearest> SampleGrid::NearestCell(const Dtk_pnt& point,
                                                            double tolerance) const {
   CellSearch search{point, tolerance};
-  blocks_.VisitNear(std::array{point.x, point.y, point.z}, search.squaredReach, [&](size_t index) {
+  m_blocks.VisitNear(std::array{point.x, point.y, point.z}, search.squaredReach, [&](size_t index) {
     const auto [first, end] = BlockAt(index);
     for (size_t j = first[kV]; j < end[kV]; ++j) {
       for (size_t i = first[kU]; i < end[kU]; ++i) search.Visit(*this, i, j);
@@ -203,12 +203,12 @@ std::optional<SampleGrid::Nearest> SampleGrid::NearestCell(const Dtk_pnt& point,
 
 SampleGrid::Nearest SampleGrid::NearestNode(const Dtk_pnt& point, double tolerance) const {
   const FloatPnt target(point);
-  const size_t columns = lines_[kU].params.size();
+  const size_t columns = m_lines[kU].params.size();
   Nearest best;
-  for (size_t k = 0; k < points_.size() && best.distance >= tolerance; ++k) {
-    const double distance = (points_[k] - target).Length();
+  for (size_t k = 0; k < m_points.size() && best.distance >= tolerance; ++k) {
+    const double distance = (m_points[k] - target).Length();
     if (distance < best.distance)
-      best = {{k % columns, k / columns}, points_[k].Widened(), distance};
+      best = {{k % columns, k / columns}, m_points[k].Widened(), distance};
   }
   return best;
 }

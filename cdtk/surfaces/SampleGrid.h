@@ -30,14 +30,14 @@ class SampleGrid {
 
   SampleGrid(std::array<GridLines, 2> lines, std::vector<CDtkTools_FloatPnt> points);
 
-  const std::array<GridLines, 2>& Lines() const { return lines_; }
-  const GridLines& Lines(Along along) const { return lines_[along]; }
-  std::span<const CDtkTools_FloatPnt> Points() const { return points_; }  // u runs fastest
+  const std::array<GridLines, 2>& Lines() const { return m_lines; }
+  const GridLines& Lines(Along along) const { return m_lines[along]; }
+  std::span<const CDtkTools_FloatPnt> Points() const { return m_points; }  // u runs fastest
   const CDtkTools_FloatPnt& At(const Index& index) const {
-    return points_[index[kV] * lines_[kU].params.size() + index[kU]];
+    return m_points[index[kV] * m_lines[kU].params.size() + index[kU]];
   }
   Dtk_2dpnt ParamsAt(const Index& index) const {
-    return {lines_[kU].params[index[kU]], lines_[kV].params[index[kV]]};
+    return {m_lines[kU].params[index[kU]], m_lines[kV].params[index[kV]]};
   }
 
   struct Nearest {
@@ -60,9 +60,9 @@ class SampleGrid {
   Block BlockAt(size_t index) const;
   std::vector<AxisBox> BlockBoxes() const;
 
-  std::array<GridLines, 2> lines_;
-  std::vector<CDtkTools_FloatPnt> points_;
-  BoxTree blocks_;
+  std::array<GridLines, 2> m_lines;
+  std::vector<CDtkTools_FloatPnt> m_points;
+  BoxTree m_blocks;
 };
 
 // The numbers name the corners 0, 1, 2.

@@ -30,7 +30,7 @@ bool Passes(const Dtk_Axis& line, const AxisBox& box) {
 
 std::vector<SampleGrid::Index> SampleGrid::CellsNear(const Dtk_Axis& line) const {
   std::vector<Index> cells;
-  for (const size_t index : blocks_.Where([&](const AxisBox& box) { return Passes(line, box); })) {
+  for (const size_t index : m_blocks.Where([&](const AxisBox& box) { return Passes(line, box); })) {
     const auto [first, end] = BlockAt(index);
     for (size_t j = first[kV]; j < end[kV]; ++j) {
       for (size_t i = first[kU]; i < end[kU]; ++i) cells.push_back({i, j});

@@ -125,7 +125,7 @@ std::optional<Circles> CirclesOf(const CDtk3d_SNurbs& surface, double inset, dou
   };
   const Along fixed = isStraight(kV, placesIn(kV).start) ? kU : kV;
   if (fixed == kV &&
-      !isStraight(kU, std::max(surface.Range(kU).min, Middle(surface.Net().Domain(kU))))) {
+      !isStraight(kU, std::max(surface.Range(kU).min, surface.Net().Domain(kU).Middle()))) {
     return std::nullopt;
   }
   const auto a = IsoCircle(surface, fixed, placesIn(fixed).start, tolerance);
@@ -337,7 +337,7 @@ Shape TorusOf(const CDtk3d_SNurbs& surface, Along fixed, const Circle& tube,
   shape.phase = AngleAroundAxis({outwards, tube.X, round}, kSameAngle);
   const auto curve = IsoOverWindow(surface, fixed, surface.Window(fixed).start);
   if (shape.majorRadius < shape.radius - kTolerance && tube.X.DotProduct(outwards) > 0 &&
-      (curve->PointAt(Middle(curve->Range())) - frame.origin).DotProduct(outwards) < 0) {
+      (curve->PointAt(curve->Range().Middle()) - frame.origin).DotProduct(outwards) < 0) {
     shape.phase -= kPi;
     shape.majorRadius = -shape.majorRadius;
   }

@@ -1,5 +1,5 @@
 // Two surfaces with a point on each: what the searches for their common points have in common.
-// Surface 0 is A and surface 1 is B; the four unknowns are ordered uA, vA, uB, vB.
+// Surface 0 is A and surface 1 is B; the four unknowns are ordered as in kPairParams.
 #pragma once
 
 #include <array>
@@ -12,16 +12,10 @@
 namespace cdtk::pair {
 
 inline constexpr int kMostSteps = 20;
-inline constexpr std::array<CDtk3d_PairParam, 4> kUnknowns{{{0, kU}, {0, kV}, {1, kU}, {1, kV}}};
 
 // How the way from A's point to B's changes with a parameter: against A's tangent, along B's.
 inline double Sense(const CDtk3d_PairParam& param) { return param.surface == 0 ? -1 : 1; }
 
-inline double& ValueOf(CDtk3d_ParamPair& uv, const CDtk3d_PairParam& param) {
-  return Coordinate(uv[param.surface], param.along);
-}
-
-inline CDtk3d_ParamPair ParamsOf(const CDtk3d_PointPair& at) { return {at[0].uv, at[1].uv}; }
 inline Dtk_dir Gap(const CDtk3d_PointPair& at) { return at[1].P - at[0].P; }
 inline double SineOfNormals(const CDtk3d_PointPair& at) {
   return CrossNorm(at[0].UnitNormal(), at[1].UnitNormal());

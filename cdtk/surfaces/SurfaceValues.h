@@ -170,6 +170,20 @@ struct CDtk3d_PairParam {
 
   bool operator==(const CDtk3d_PairParam&) const = default;
 };
+
+namespace cdtk {
+
+inline constexpr std::array<CDtk3d_PairParam, 4> kPairParams{{{0, kU}, {0, kV}, {1, kU}, {1, kV}}};
+inline double& ValueOf(CDtk3d_ParamPair& uv, const CDtk3d_PairParam& param) {
+  return Coordinate(uv[param.surface], param.along);
+}
+inline double ValueOf(const CDtk3d_ParamPair& uv, const CDtk3d_PairParam& param) {
+  return Coordinate(uv[param.surface], param.along);
+}
+inline CDtk3d_ParamPair ParamsOf(const CDtk3d_PointPair& at) { return {at[0].uv, at[1].uv}; }
+
+}  // namespace cdtk
+
 struct CDtk3d_BoundaryPoint {
   CDtk3d_PointPair points;
   CDtk3d_PairParam fixed;  // the one that was held in the end

@@ -18,7 +18,7 @@ std::vector<CDtk3d_PairParam> UsefulUnknowns(const CDtk3d_PointPair& at) {
         return {{0, Across(onA)}, {1, Across(onB)}};
     }
   }
-  return {kUnknowns.begin(), kUnknowns.end()};
+  return {kPairParams.begin(), kPairParams.end()};
 }
 
 std::optional<CDtk3d_ParamPair> TowardsLeastGap(const CDtk3d_PointPair& at, const Dtk_dir& gap) {
@@ -39,30 +39,30 @@ std::optional<CDtk3d_ParamPair> TowardsLeastGap(const CDtk3d_PointPair& at, cons
 
 class SearchForTouch {
  public:
-  explicit SearchForTouch(const Surfaces& surfaces) : given_(surfaces), moved_(surfaces) {}
+  explicit SearchForTouch(const Surfaces& surfaces) : m_given(surfaces), m_moved(surfaces) {}
 
   std::optional<CDtk3d_PointPair> Run(CDtk3d_ParamPair uv, double tolerance) {
     std::optional<CDtk3d_PointPair> before;
     for (int steps = 0; steps < kMostSteps; ++steps) {
-      const auto at = moved_.Evaluate(uv, 2);
+      const auto at = m_moved.Evaluate(uv, 2);
       if (!at) return std::nullopt;
       if (HasStalled(*at, before)) break;
-      at_ = *(before = at);
+      m_at = *(before = at);
 
       constexpr double kParallel = 1e-6, kCoincide = 1e-4;
-      if (const auto plane = PlaneSide(); plane && SineOfNormals(at_) < kParallel)
-        DropOnto(*plane, at_[1 - *plane].P);
-      if (Gap(at_).Norm() < kCoincide) MoveAOff();
+      if (const auto plane = PlaneSide(); plane && SineOfNormals(m_at) < kParallel)
+        DropOnto(*plane, m_at[1 - *plane].P);
+      if (Gap(m_at).Norm() < kCoincide) MoveAOff();
       KeepIfBest();
-      if (best_.sine < kTolerance && best_.gap < tolerance) break;
-      const auto next = TowardsLeastGap(at_, Gap(at_));
+      if (m_best.sine < kTolerance && m_best.gap < tolerance) break;
+      const auto next = TowardsLeastGap(m_at, Gap(m_at));
       if (!next) {
         MeetByProjection();
         break;
       }
       uv = *next;
     }
-    return Touches() ? given_.Evaluate(best_.uv, 1) : std::nullopt;
+    return Touches() ? m_given.Evaluate(m_best.uv, 1) : std::nullopt;
   }
 
  private:
@@ -73,52 +73,52 @@ class SearchForTouch {
 
   std::optional<size_t> PlaneSide() const {
     for (const size_t side : {0u, 1u}) {
-      if (given_.of[side]->Kind() == CDtk3d_Kind::kPlan) return side;
+      if (m_given.of[side]->Kind() == CDtk3d_Kind::kPlan) return side;
     }
     return std::nullopt;
   }
 
   void DropOnto(size_t side, Dtk_pnt point) {
-    const CDtk3d_Surf& surface = *moved_.of[side];
-    surface.Evaluate(at_[side], surface.ParamOfPointNear(point, at_[side].uv), 2,
-                     moved_.offsets[side]);
+    const CDtk3d_Surf& surface = *m_moved.of[side];
+    surface.Evaluate(m_at[side], surface.ParamOfPointNear(point, m_at[side].uv), 2,
+                     m_moved.offsets[side]);
   }
 
   void SetOffsetOfA(double offset) {
-    moved_.offsets[0] = offset;
-    moved_.of[0]->Evaluate(at_[0], at_[0].uv, 2, offset);
+    m_moved.offsets[0] = offset;
+    m_moved.of[0]->Evaluate(m_at[0], m_at[0].uv, 2, offset);
   }
 
   void MoveAOff() {
     constexpr double kApart = 0.1;
-    const double inwards = moved_.offsets[0] - kApart;
-    const bool bears = moved_.of[0]->CanOffset(moved_.of[0]->OffsetDistance() + inwards);
-    SetOffsetOfA(bears ? inwards : moved_.offsets[0] + kApart);
+    const double inwards = m_moved.offsets[0] - kApart;
+    const bool bears = m_moved.of[0]->CanOffset(m_moved.of[0]->OffsetDistance() + inwards);
+    SetOffsetOfA(bears ? inwards : m_moved.offsets[0] + kApart);
   }
 
   void KeepIfBest() {
-    const double shift = moved_.offsets[0] - given_.offsets[0];
-    const Place place{ParamsOf(at_), (Gap(at_) + shift * at_[0].UnitNormal()).Norm(),
-                      SineOfNormals(at_)};
-    if (place.gap + place.sine < best_.gap + best_.sine) best_ = place;
+    const double shift = m_moved.offsets[0] - m_given.offsets[0];
+    const Place place{ParamsOf(m_at), (Gap(m_at) + shift * m_at[0].UnitNormal()).Norm(),
+                      SineOfNormals(m_at)};
+    if (place.gap + place.sine < m_best.gap + m_best.sine) m_best = place;
   }
 
   int CountOnRangeEnds(size_t side) const {
-    return IsOnRangeEnd(*given_.of[side], kU, at_[side].uv) +
-           IsOnRangeEnd(*given_.of[side], kV, at_[side].uv);
+    return IsOnRangeEnd(*m_given.of[side], kU, m_at[side].uv) +
+           IsOnRangeEnd(*m_given.of[side], kV, m_at[side].uv);
   }
 
   // For when the equations have no single solution. A point on a boundary stays where it is.
   void MeetByProjection() {
-    const bool sideways = CrossNorm(Gap(at_).GetNormalized(), at_[0].UnitNormal()) > kTolerance;
-    SetOffsetOfA(given_.offsets[0]);
+    const bool sideways = CrossNorm(Gap(m_at).GetNormalized(), m_at[0].UnitNormal()) > kTolerance;
+    SetOffsetOfA(m_given.offsets[0]);
     if (const auto plane = PlaneSide()) {
-      DropOnto(*plane, at_[1 - *plane].P);
+      DropOnto(*plane, m_at[1 - *plane].P);
     } else if (sideways && CountOnRangeEnds(0) != CountOnRangeEnds(1)) {
       const size_t freer = CountOnRangeEnds(0) > CountOnRangeEnds(1) ? 1 : 0;
-      DropOnto(freer, at_[1 - freer].P);
+      DropOnto(freer, m_at[1 - freer].P);
     } else if (sideways) {
-      const Dtk_pnt middle = at_[0].P + Gap(at_) / 2;
+      const Dtk_pnt middle = m_at[0].P + Gap(m_at) / 2;
       DropOnto(0, middle);
       DropOnto(1, middle);
     }
@@ -127,14 +127,14 @@ class SearchForTouch {
 
   bool Touches() const {
     constexpr double kParallel = 0.001, kOnAnalytic = 0.001, kOnFreeForm = 0.01;
-    const bool analytic = std::ranges::all_of(given_.of, &CDtk3d_Surf::IsAnalytic);
-    return best_.sine < kParallel && best_.gap < (analytic ? kOnAnalytic : kOnFreeForm);
+    const bool analytic = std::ranges::all_of(m_given.of, &CDtk3d_Surf::IsAnalytic);
+    return m_best.sine < kParallel && m_best.gap < (analytic ? kOnAnalytic : kOnFreeForm);
   }
 
-  const Surfaces given_;
-  Surfaces moved_;
-  CDtk3d_PointPair at_;
-  Place best_;
+  const Surfaces m_given;
+  Surfaces m_moved;
+  CDtk3d_PointPair m_at;
+  Place m_best;
 };
 
 }  // namespace

@@ -13,45 +13,45 @@ constexpr size_t kRows = 4;
 
 CDtkTools_BSplineBasis::CDtkTools_BSplineBasis(std::span<const double> knots, int order,
                                                bool periodic)
-    : knots_(knots),
-      order_(static_cast<size_t>(order)),
-      poleCount_(knots.size() - order_),
-      periodic_(periodic) {
-  range_ = knots.subspan(order_ - 1, periodic ? poleCount_ + 1 : poleCount_ - order_ + 2);
-  if (order_ > kUsualOrder) large_.resize(kNumbersPerOrder * order_);
+    : m_knots(knots),
+      m_order(static_cast<size_t>(order)),
+      m_poleCount(knots.size() - m_order),
+      m_periodic(periodic) {
+  m_range = knots.subspan(m_order - 1, periodic ? m_poleCount + 1 : m_poleCount - m_order + 2);
+  if (m_order > kUsualOrder) m_large.resize(kNumbersPerOrder * m_order);
 }
 
 // Puts the window on the span of t. Answers the 2 * order knots whose middle two are that span.
 std::span<const double> CDtkTools_BSplineBasis::InitSpan(double t) {
-  first_ = ::FindSpan(range_, t);
-  if (first_ + 2 * order_ <= knots_.size()) return knots_.subspan(first_, 2 * order_);
-  const std::span<double> local(Numbers() + kRows * order_, 2 * order_);
-  for (size_t i = 0; i < local.size(); ++i) local[i] = GetPeriodicKnot(first_ + i);
+  m_first = ::FindSpan(m_range, t);
+  if (m_first + 2 * m_order <= m_knots.size()) return m_knots.subspan(m_first, 2 * m_order);
+  const std::span<double> local(Numbers() + kRows * m_order, 2 * m_order);
+  for (size_t i = 0; i < local.size(); ++i) local[i] = GetPeriodicKnot(m_first + i);
   return local;
 }
 
 void CDtkTools_BSplineBasis::ComputeUpTo(int derivatives, double t, Beyond beyond) {
   const std::span<const double> knots = InitSpan(t);
-  const std::span<double> rows(Numbers(), kRows * order_);
-  const int degree = static_cast<int>(order_) - 1;
-  const double end = std::clamp(t, range_.front(), range_.back());
-  if (end == t || periodic_ || beyond == Beyond::kPolynomial) {
-    BasisDerivatives(knots, degree, order_ - 1, t, derivatives, rows);
+  const std::span<double> rows(Numbers(), kRows * m_order);
+  const int degree = static_cast<int>(m_order) - 1;
+  const double end = std::clamp(t, m_range.front(), m_range.back());
+  if (end == t || m_periodic || beyond == Beyond::kPolynomial) {
+    BasisDerivatives(knots, degree, m_order - 1, t, derivatives, rows);
     return;
   }
   std::ranges::fill(rows, 0.0);
-  BasisDerivatives(knots, degree, order_ - 1, end, 1, rows);
-  for (size_t i = 0; i < order_; ++i) rows[i] += (t - end) * rows[order_ + i];
+  BasisDerivatives(knots, degree, m_order - 1, end, 1, rows);
+  for (size_t i = 0; i < m_order; ++i) rows[i] += (t - end) * rows[m_order + i];
 }
 
 void CDtkTools_BSplineBasis::Prepare(std::span<const double> finerKnots, size_t index) {
   // Any span under the new pole gives the same shares, and the first one the most accurate. A knot
   // of this vector may lie a rounding above its twin, so the span is looked up a little further on.
   constexpr double kMargin = 1e-6;
-  const double from = std::max(finerKnots[index], range_.front());
-  const double inside = from + kMargin * (finerKnots[index + order_] - from);
-  BlossomFactors(InitSpan(inside), order_ - 1, finerKnots.subspan(index + 1, order_ - 1),
-                 {Numbers(), order_});
+  const double from = std::max(finerKnots[index], m_range.front());
+  const double inside = from + kMargin * (finerKnots[index + m_order] - from);
+  BlossomFactors(InitSpan(inside), m_order - 1, finerKnots.subspan(index + 1, m_order - 1),
+                 {Numbers(), m_order});
 }
 
 size_t CDtkTools_BSplineBasis::FindSpan(double t, std::span<const double> knots, size_t low,
@@ -62,6 +62,6 @@ size_t CDtkTools_BSplineBasis::FindSpan(double t, std::span<const double> knots,
 }
 
 double CDtkTools_BSplineBasis::GetPeriodicKnot(size_t index) const {
-  if (index < knots_.size()) return knots_[index];
-  return knots_.back() + (range_[index + 1 - knots_.size()] - range_.front());
+  if (index < m_knots.size()) return m_knots[index];
+  return m_knots.back() + (m_range[index + 1 - m_knots.size()] - m_range.front());
 }

@@ -30,12 +30,12 @@ class CDtkTools_BSplineBasis {
   void Prepare(std::span<const double> finerKnots, size_t index);
 
   size_t PoleIndex(int function) const {
-    const size_t index = first_ + static_cast<size_t>(function);
-    return index < poleCount_ ? index : index - poleCount_;
+    const size_t index = m_first + static_cast<size_t>(function);
+    return index < m_poleCount ? index : index - m_poleCount;
   }
   double Value(int function) const { return Derivative(0, function); }
   double Derivative(int derivative, int function) const {
-    return Numbers()[static_cast<size_t>(derivative) * order_ + static_cast<size_t>(function)];
+    return Numbers()[static_cast<size_t>(derivative) * m_order + static_cast<size_t>(function)];
   }
 
   // The first knot from `low` to `high` that is above t - tolerance, or `high`.
@@ -50,15 +50,15 @@ class CDtkTools_BSplineBasis {
   static constexpr size_t kUsualOrder = 10;
 
   std::span<const double> InitSpan(double t);
-  const double* Numbers() const { return large_.empty() ? small_.data() : large_.data(); }
-  double* Numbers() { return large_.empty() ? small_.data() : large_.data(); }
+  const double* Numbers() const { return m_large.empty() ? m_small.data() : m_large.data(); }
+  double* Numbers() { return m_large.empty() ? m_small.data() : m_large.data(); }
 
-  std::span<const double> knots_;
-  std::span<const double> range_;  // the knots from the start of the range to its end
-  size_t order_;
-  size_t poleCount_;
-  bool periodic_;
-  size_t first_ = 0;
-  std::array<double, kNumbersPerOrder * kUsualOrder> small_;
-  std::vector<double> large_;
+  std::span<const double> m_knots;
+  std::span<const double> m_range;  // the knots from the start of the range to its end
+  size_t m_order;
+  size_t m_poleCount;
+  bool m_periodic;
+  size_t m_first = 0;
+  std::array<double, kNumbersPerOrder * kUsualOrder> m_small;
+  std::vector<double> m_large;
 };

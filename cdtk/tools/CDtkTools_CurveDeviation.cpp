@@ -49,6 +49,21 @@ Dtk_Range WayFrom(const Dtk_pnt& point, const CDtk3d_Curve& target) {
   return backwards ? Dtk_Range{target.End(), target.Start()} : target.Range();
 }
 
+// Feet don't tell a ring from the same one backwards. How far apart two such rings are a quarter
+// on from their common start; 0 when they run the same way.
+double DistanceOfOpposites(const auto& sample, const CDtk3d_Curve& closed) {
+  constexpr double kQuarter = 0.25, kClearlyNearer = 0.5;
+  double farthest = 0;
+  for (const double share : {kQuarter, 1 - kQuarter}) {
+    const Dtk_pnt point = sample(share);
+    const double together = Distance(point, closed.PointAt(At(closed.Range(), share)));
+    const double against = Distance(point, closed.PointAt(At(closed.Range(), 1 - share)));
+    if (!(against < kClearlyNearer * together)) return 0;
+    farthest = std::max(farthest, together);
+  }
+  return farthest;
+}
+
 }  // namespace
 
 double CDtkTools_MaxCurveDeviation(const CDtk3d_Curve& sampled, const CDtk3d_Curve& target,
@@ -75,6 +90,8 @@ double CDtkTools_MaxPCurveDeviation(const CDtk2d_Curve& pcurve, const CDtk3d_Sur
     largest = std::max(largest, DistanceFrom(target, foot, point));
     return foot.t;
   };
+
+  if (target.IsClosed()) largest = std::max(largest, DistanceOfOpposites(sample, target));
 
   const int steps = std::max(sampleCount, 2) - 1;
   double t = way.start;

@@ -14,6 +14,7 @@ double CDtkTools_MaxPCurveDeviationSimple(const CDtk2d_Curve& pcurve, const CDtk
                                           const CDtk3d_Surf& surface, int sampleCount);
 
 // The same for two forms of one edge: the ends are held against each other, and each foot is looked
-// for from the one before. An open target may run either way. Two more samples lie near the ends.
+// for from the one before. An open target may run either way, but a ring that runs against the
+// pcurve counts as far off. Two more samples lie near the ends.
 double CDtkTools_MaxPCurveDeviation(const CDtk2d_Curve& pcurve, const CDtk3d_Surf& surface,
                                     const CDtk3d_Curve& target, int sampleCount);

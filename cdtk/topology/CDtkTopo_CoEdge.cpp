@@ -88,7 +88,7 @@ Dtk_2dpnt CDtkTopo_CoEdge::GetPoint2d(EdgeEnd end) const {
 }
 
 Dtk_2dpnt CDtkTopo_CoEdge::GetMidPoint2d() const {
-  return m_pcurve ? m_pcurve->PointAt((m_pcurve->Start() + m_pcurve->End()) / 2) : Dtk_2dpnt();
+  return m_pcurve ? m_pcurve->PointAt(m_pcurve->Range().Middle()) : Dtk_2dpnt();
 }
 
 Dtk_2ddir CDtkTopo_CoEdge::GetTangent2d(EdgeEnd end) const {

@@ -7,7 +7,7 @@
 namespace {
 
 // Null at a free edge. Beside an edge without a curve a face may be its own neighbour.
-CDtkTopo_Face* FaceAcross(const CDtkTopo_CoEdge& coedge) {
+CDtkTopo_Face* NeighbourAt(const CDtkTopo_CoEdge& coedge) {
   const CDtkTopo_CoEdge& partner = coedge.Partner();
   if (&partner == &coedge && coedge.Curve()) return nullptr;
   return partner.Has(CoEdgeFlag::kInLoop) ? partner.Face() : nullptr;
@@ -16,7 +16,7 @@ CDtkTopo_Face* FaceAcross(const CDtkTopo_CoEdge& coedge) {
 void GatherConnectedFaces(CDtkTopo_Shell& part, const CDtkTopo_Shell& source) {
   part.TakeFace(*source.Faces().First());
   part.Flood([&](const CDtkTopo_CoEdge& coedge) {
-    CDtkTopo_Face* neighbour = FaceAcross(coedge);
+    CDtkTopo_Face* neighbour = NeighbourAt(coedge);
     if (neighbour && neighbour->Shell() == &source) {
       part.TakeFace(*neighbour);
       const CDtkTopo_CoEdge& partner = coedge.Partner();
@@ -84,7 +84,7 @@ bool CDtkTopo_Shell::IsClosed() const {
   for (const CDtkTopo_Face& face : m_faces) {
     for (const CDtkTopo_CoEdge* coedge : face.CoEdges()) {
       if (coedge->Edge() && !seen.insert(coedge->Edge()).second) continue;
-      const CDtkTopo_Face* neighbour = FaceAcross(*coedge);
+      const CDtkTopo_Face* neighbour = NeighbourAt(*coedge);
       if (!neighbour || neighbour->Shell() != this) return false;
     }
   }

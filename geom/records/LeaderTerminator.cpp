@@ -15,7 +15,7 @@ std::shared_ptr<defined_symbol> RebuiltSymbol(const defined_symbol& source) {
   if (!place) return nullptr;
 
   auto arrow = new_pre_defined_terminator_symbol();
-  arrow->name = cut_text(definition->name, kSymbolNameLength);
+  arrow->name = dtk_CutUtf8(definition->name, kSymbolNameLength);
   arrow->symbol_code = definition->symbol_code;
   auto newPlace = new_axis2_placement_2d();
   newPlace->location = place->location;

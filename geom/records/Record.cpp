@@ -76,13 +76,6 @@ std::shared_ptr<record> record::clone() const {
   });
 }
 
-std::string cut_text(std::string_view text, size_t bytes) {
-  if (text.size() <= bytes) return std::string(text);
-  const auto continuesCharacter = [](char byte) { return (byte & 0xC0) == 0x80; };
-  while (bytes > 0 && continuesCharacter(text[bytes])) --bytes;
-  return std::string(text.substr(0, bytes));
-}
-
 copy_scope::copy_scope() { ++copying.depth; }
 
 copy_scope::~copy_scope() {

@@ -21,6 +21,7 @@
 #include <vector>
 
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
+#include "sources/util/BaseTypes/text/PlainText.h"
 
 namespace records {
 
@@ -81,12 +82,11 @@ std::shared_ptr<T> clone_of(const T& source) {
 // The header
 
 // A text that is cut to so many bytes, between two characters.
-std::string cut_text(std::string_view text, size_t bytes);
 template <size_t kBytes>
 class bounded_text {
  public:
   bounded_text& operator=(std::string_view text) {
-    m_text = cut_text(text, kBytes);
+    m_text = dtk_CutUtf8(text, kBytes);
     return *this;
   }
   const std::string& str() const { return m_text; }

@@ -41,9 +41,10 @@ void OfferMembers(const T& r, const member_visitor& visitor) {
   // Annotations
   FIELD(item) FIELD(annotated_curve) FIELD(contents) FIELD(dimension) FIELD(collected_text)
   FIELD(text) FIELD(terminators) FIELD(geometries) FIELD(target)
+  // In selects, `set` is a function.
+  if constexpr (std::same_as<T, piping_entity>) Offer(r.set, visitor);
   // clang-format on
 #undef FIELD
-              if constexpr (std::same_as<T, piping_entity>) Offer(r.set, visitor);
 }
 
 }  // namespace

@@ -32,8 +32,7 @@ bool IsRing(const CDtkTopo_Edge& edge) {
 
 bool SplitIfClosed(CDtkTopo_Edge& edge) {
   const CDtk3d_Curve* curve = edge.Curve();
-  return curve && IsRing(edge) &&
-         SplitAtParameter(edge, (curve->Start() + curve->End()) / 2, kNearEnd);
+  return curve && IsRing(edge) && SplitAtParameter(edge, curve->Range().Middle(), kNearEnd);
 }
 
 // Where the curve in space is smooth, one that was fitted in (u, v) may still meet itself in a

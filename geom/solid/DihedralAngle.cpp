@@ -39,8 +39,6 @@ bool HasGeometry(const CDtkTopo_Edge& edge) {
   return edge.Curve() && coedge && coedge->PCurve() && coedge->Surface();
 }
 
-double Middle(const CDtk3d_Curve& curve) { return (curve.Start() + curve.End()) / 2; }
-
 }  // namespace
 
 double GetDihedralAngle(const CDtkTopo_Edge& edge, double t, const CDtkTopo_Edge& other,
@@ -59,7 +57,8 @@ double GetDihedralAngle(const CDtkTopo_Edge& edge, double t, const CDtkTopo_Edge
 
 double GetDihedralAngleAtMiddle(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other) {
   if (!edge.Curve() || !other.Curve()) return 0;
-  return GetDihedralAngle(edge, Middle(*edge.Curve()), other, Middle(*other.Curve()));
+  return GetDihedralAngle(edge, edge.Curve()->Range().Middle(), other,
+                          other.Curve()->Range().Middle());
 }
 
 std::optional<double> GetAngleThroughBody(const CDtkTopo_Edge& edge, double t,
@@ -76,5 +75,6 @@ std::optional<double> GetAngleThroughBody(const CDtkTopo_Edge& edge, double t,
 std::optional<double> GetAngleThroughBodyAtMiddle(const CDtkTopo_Edge& edge,
                                                   const CDtkTopo_Edge& other) {
   if (!edge.Curve() || !other.Curve()) return std::nullopt;
-  return GetAngleThroughBody(edge, Middle(*edge.Curve()), other, Middle(*other.Curve()));
+  return GetAngleThroughBody(edge, edge.Curve()->Range().Middle(), other,
+                             other.Curve()->Range().Middle());
 }

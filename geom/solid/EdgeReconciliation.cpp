@@ -161,7 +161,7 @@ class Reconciliation {
       m_changed.insert(renewed.face);
     }
     const auto pointsOf = [](const CDtk3d_Curve& c) {
-      return std::array{c.StartPoint(), c.EndPoint(), c.PointAt((c.Start() + c.End()) / 2)};
+      return std::array{c.StartPoint(), c.EndPoint(), c.PointAt(c.Range().Middle())};
     };
     const auto isNear = [](const Dtk_pnt& a, const Dtk_pnt& b) {
       return Distance(a, b) <= kAgreement;

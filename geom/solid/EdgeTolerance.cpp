@@ -1,8 +1,10 @@
 #include "geom/solid/EdgeTolerance.h"
 
 #include <algorithm>
+#include <array>
 
 #include "cdtk/curves/CDtk3d_Circle.h"
+#include "cdtk/curves/CurveComparison.h"
 #include "cdtk/faces/CoEdgeSplitting.h"
 #include "cdtk/faces/FaceNormals.h"
 #include "cdtk/intersect/CDtkIntCvSf_CurveSurface.h"
@@ -186,8 +188,16 @@ bool EdgeMeasure::IsExactCircle() const {
   const auto isSimple = [](const Use& use) {
     return use.Surface().Kind() <= CDtk3d_Kind::kSExtrud;
   };
+  // Surfaces that are square to each other but for rounding give a circle that leaves one of them.
+  const auto holdsCurve = [&](const Use& use) {
+    return std::ranges::all_of(std::array{0.1, 0.4, 0.6, 0.9}, [&](double share) {
+      const Dtk_pnt point = m_curve.PointAt(std::lerp(m_curve.Start(), m_curve.End(), share));
+      const auto foot = use.Surface().ProjectPoint(point, std::nullopt, kTolerance);
+      return foot && Distance(foot->P, point) < kNoGap;
+    });
+  };
   if (!circle || m_besideMesh || m_uses.size() != 2 || std::ranges::all_of(m_uses, isExact) ||
-      !std::ranges::all_of(m_uses, isSimple))
+      !std::ranges::all_of(m_uses, isSimple) || !std::ranges::all_of(m_uses, holdsCurve))
     return false;
   const CDtkIntSf_Intersection common({.surfaces = {&m_uses[0].Surface(), &m_uses[1].Surface()}});
   return std::ranges::any_of(common.Results(), [&](const CDtkIntSf_Result& result) {
@@ -202,7 +212,7 @@ EdgeMeasure::Joint EdgeMeasure::FindJoint() const {
   constexpr double kSameNormal = 0.98, kSameSide = 0.5;  // cosines
   if (m_uses.size() != 2) return Joint::kSharp;
   const auto sideOf = [](const Use& use) {
-    const double middle = (use.PCurve().Start() + use.PCurve().End()) / 2;
+    const double middle = use.PCurve().Range().Middle();
     return GetSideDirection(*use.coedge->Face(), *use.coedge, middle);
   };
   const FaceSide first = sideOf(m_uses[0]), second = sideOf(m_uses[1]);
@@ -328,6 +338,17 @@ void EdgeMeasure::WidenVertices() const {
   }
 }
 
+bool LeadsAway(const CDtkTopo_CoEdge& coedge, const CDtk3d_Curve& curve, double limit) {
+  const cdtk::Stretch<CDtk3d_Curve> whole{curve, curve.Range()};
+  const CDtk2d_Curve& pcurve = *coedge.PCurve();
+  return std::ranges::any_of(std::array{0.25, 0.5, 0.75}, [&](double share) {
+    const Dtk_2dpnt uv = pcurve.PointAt(std::lerp(pcurve.Start(), pcurve.End(), share));
+    const Dtk_pnt point = coedge.Surface()->PointAt(uv);
+    return whole.DistanceTo(point, std::lerp(curve.Start(), curve.End(), share)) > limit &&
+           whole.DistanceTo(point, std::nullopt) > limit;
+  });
+}
+
 }  // namespace
 
 void ComputeEdgeTolerance(CDtkTopo_Edge& edge, CDtkTopo_CoEdge* coedge, PCurveEnds ends) {
@@ -344,4 +365,16 @@ void ComputeEdgeTolerance(CDtkTopo_Edge& edge, CDtkTopo_CoEdge* coedge, PCurveEn
     edge.tolerance = isExact ? 0 : measure.EdgeTolerance();
   }
   measure.WidenVertices();
+}
+
+std::vector<CDtkTopo_Face*> FindFacesBeside(const CDtkTopo_Edge& edge, double limit) {
+  std::vector<CDtkTopo_Face*> beside;
+  if (!edge.Curve() || !edge.Curve()->IsBounded()) return beside;
+  size_t uses = 0;
+  for (const CDtkTopo_CoEdge* coedge : edge.CoEdges()) {
+    if (!coedge->Face() || !coedge->PCurve() || !coedge->Surface() || IsOnMesh(*coedge)) continue;
+    ++uses;
+    if (LeadsAway(*coedge, *edge.Curve(), limit)) beside.push_back(coedge->Face());
+  }
+  return beside.size() < uses ? beside : std::vector<CDtkTopo_Face*>();
 }

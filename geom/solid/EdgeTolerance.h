@@ -1,6 +1,8 @@
 // How far the pcurves and surfaces at an edge stray from its curve.
 #pragma once
 
+#include <vector>
+
 #include "cdtk/topology/CDtkTopo_Edge.h"
 
 // Sets the tolerance of the edge, unless that is protected, and widens those of its vertices. The
@@ -8,3 +10,7 @@
 // Without a coedge only the vertices get theirs.
 enum class PCurveEnds { kLeave, kMeet };
 void ComputeEdgeTolerance(CDtkTopo_Edge& edge, CDtkTopo_CoEdge* coedge, PCurveEnds ends);
+
+// The faces whose pcurve leads farther than the limit away from the edge's curve, if another face
+// has the edge where it is.
+std::vector<CDtkTopo_Face*> FindFacesBeside(const CDtkTopo_Edge& edge, double limit);

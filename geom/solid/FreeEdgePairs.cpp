@@ -126,8 +126,6 @@ bool MayEndsMeet(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other,
   });
 }
 
-double MiddleOf(const Dtk_Range& range) { return (range.start + range.end) / 2; }
-
 // Sewing
 
 double ReachOfDegenerateEdges(double tolerance) {
@@ -208,8 +206,8 @@ CDtkTopo_Edge* CutFreeEdgeOverlap(CDtkTopo_Solid& solid, CDtkTopo_Edge& edge,
     if (!IsFreeOnOtherFace(*other, edge) || isTooShort(*other)) continue;
     const auto overlap = edge.Curve()->GetOverlap(*other->Curve(), tolerance);
     if (!overlap || !MayEndsMeet(edge, *other, *overlap, tolerance)) continue;
-    const auto angle = byAngle ? GetAngleThroughBody(edge, MiddleOf(overlap->onThis), *other,
-                                                     MiddleOf(overlap->onOther))
+    const auto angle = byAngle ? GetAngleThroughBody(edge, overlap->onThis.Middle(), *other,
+                                                     overlap->onOther.Middle())
                                : 0;
     if (!angle || *angle >= smallest) continue;
     best = other;

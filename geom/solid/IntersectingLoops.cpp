@@ -3,8 +3,8 @@
 #include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/faces/LoopNesting.h"
 #include "cdtk/faces/OuterLoops.h"
+#include "cdtk/loops/ConvertedLoops.h"
 #include "cdtk/loops/LoopCrossings.h"
-#include "cdtk/loops/LoopDrivers.h"
 #include "cdtk/loops/LoopRebuilding.h"
 #include "geom/solid/Purge.h"
 

@@ -4,6 +4,7 @@
 
 #include "cdtk/faces/SurfaceDomain.h"
 #include "cdtk/loops/IsoSplitting.h"
+#include "cdtk/surfaces/RangeRules.h"
 #include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
 #include "cdtk/surfaces/swept/CDtk3d_ProfileSurf.h"
 #include "geom/bridge/surfaces/CDtk_SNurbsConversion.h"
@@ -13,6 +14,7 @@
 namespace {
 
 using cdtk::Coordinate;
+using cdtk::SideOf;
 
 constexpr double kSplitTolerance = 0.001;
 constexpr double kInsideMargin = 1e-6;  // a knot that close to the face's border doesn't matter
@@ -21,10 +23,6 @@ constexpr double kSmoothingTolerances[] = {0.0005, 0.005, 0.05};
 
 const CDtk3d_SNurbs* NurbsSurfaceOf(const CDtkTopo_Face& face) {
   return face.Surface() ? face.Surface()->As<CDtk3d_SNurbs>() : nullptr;
-}
-
-Dtk_Range SideOf(const CDtk2d_Box& box, Along along) {
-  return {Coordinate(box.min, along), Coordinate(box.max, along)};
 }
 
 // Cutting

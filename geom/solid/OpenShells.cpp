@@ -9,13 +9,14 @@
 
 namespace {
 
-bool IsOpenAt(const CDtkTopo_CoEdge& coedge) {
+bool LacksSecondFace(const CDtkTopo_CoEdge& coedge) {
   const CDtkTopo_CoEdge& partner = coedge.Partner();
   return !partner.Has(CoEdgeFlag::kInLoop) || (&partner == &coedge && coedge.Curve());
 }
 
 bool IsAtFreeEdge(const CDtkTopo_Face& face) {
-  return std::ranges::any_of(face.CoEdges(), [](const auto* coedge) { return IsOpenAt(*coedge); });
+  return std::ranges::any_of(face.CoEdges(),
+                             [](const auto* coedge) { return LacksSecondFace(*coedge); });
 }
 
 // Unless one of them keeps its sense by a mark that the other lacks.
@@ -28,7 +29,7 @@ void GrowShellFrom(CDtkTopo_Face& seed, FaceSenses senses) {
   CDtkTopo_Shell& shell = seed.GetSolid()->AddShell();
   shell.TakeFace(seed);
   shell.Flood([&](const CDtkTopo_CoEdge& coedge) {
-    if (IsOpenAt(coedge)) shell.Set(ShellFlag::kOpen);
+    if (LacksSecondFace(coedge)) shell.Set(ShellFlag::kOpen);
     CDtkTopo_Face* beyond = FaceAcross(coedge);
     if (!beyond || beyond->Shell() == &shell) return;
     shell.TakeFace(*beyond);
@@ -54,7 +55,7 @@ std::vector<Dtk_pnt> MiddlesOfFreeEdges(const CDtkTopo_Solid& solid) {
   for (const CDtkTopo_Edge& edge : solid.Edges()) {
     const CDtk3d_Curve* const curve = edge.Curve();
     if (curve && edge.CountCoEdges() == 1)
-      middles.push_back(curve->PointAt((curve->Start() + curve->End()) / 2));
+      middles.push_back(curve->PointAt(curve->Range().Middle()));
   }
   return middles;
 }

@@ -80,7 +80,7 @@ void PutLeadingCoEdgeFirst(CDtkTopo_Edge& edge) {
   const CDtkTopo_CoEdge& first = *edge.GetCoEdge();
   CDtkTopo_CoEdge& second = first.Partner();
   if (!first.PCurve() || !second.PCurve() || !first.Surface() || !second.Surface()) return;
-  const auto middle = curve->EvaluateD1((curve->Start() + curve->End()) / 2);
+  const auto middle = curve->EvaluateD1(curve->Range().Middle());
   if (!middle) return;
   const auto normalOf = [&](const CDtkTopo_CoEdge& coedge) {
     return coedge.Surface()->Normal(ParamOfEdgePoint(coedge, middle->P));

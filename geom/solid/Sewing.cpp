@@ -104,7 +104,7 @@ bool IsAnythingLeft(CDtkTopo_Solid& solid) {
 }  // namespace
 
 bool SewFreeEdges(CDtkTopo_Solid& solid, const SewingTolerances& tolerances, uint32_t options) {
-  constexpr double kLargestFinishing = 0.001, kSmallestFinishing = 0.01;
+  constexpr double kMostForFinishing = 0.001;
   constexpr uint32_t kFinishing = SewingOption::kRecogniseShapes | SewingOption::kRecognisePlanes |
                                   SewingOption::kMergeFaces | SewingOption::kKeepSeparate;
   if (solid.Edges().IsEmpty()) {
@@ -127,8 +127,6 @@ bool SewFreeEdges(CDtkTopo_Solid& solid, const SewingTolerances& tolerances, uin
     smallest = steps.smallest;
     largest = steps.largest;
   }
-  Finish(solid,
-         std::min(kLargestFinishing, std::max(largest, std::min(kSmallestFinishing, smallest))),
-         options);
+  Finish(solid, std::min(kMostForFinishing, std::max(smallest, largest)), options);
   return IsAnythingLeft(solid);
 }

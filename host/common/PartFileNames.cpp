@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <string_view>
 
-#include "host/common/Utf8Text.h"
+#include "sources/util/BaseTypes/text/PlainText.h"
 #include "ugw/writer/WriterInterface.h"
 
 namespace ZEK {
@@ -51,8 +51,7 @@ UTF8String CleanName(const UTF8String& given) {
       name, [](unsigned char c) { return c < ' '; }, '_');
   name = DtkUgw_SanitizePartName(name).ToUtf8();
   if (IsDeviceName(name)) name += '_';
-  CutBetweenCharacters(name, kMaxNameLength);
-  return name;
+  return dtk_CutUtf8(name, kMaxNameLength);
 }
 
 }  // namespace

@@ -3,8 +3,8 @@
 #include <bitset>
 
 #include "host/common/LayerNumbers.h"
-#include "host/common/Utf8Text.h"
 #include "host/legacy/ObjectAttributes.h"
+#include "sources/util/BaseTypes/text/PlainText.h"
 
 namespace ZEK {
 namespace {
@@ -62,9 +62,10 @@ void ApplyLayers(LegacyModel& model) {
 
 void ApplyLayerCategories(const IEntity& holder, UGW_PART& part, LossReport& losses) {
   for (const auto& [name, description, numbers] : NXDTKLayerCategories(holder)) {
-    UGW_LAYER_CATEGORY category{name.Value(), description.Value(), {}};
-    CutBetweenCharacters(category.name, category.kLongestText);
-    CutBetweenCharacters(category.description, category.kLongestText);
+    constexpr size_t kLongestText = UGW_LAYER_CATEGORY::kLongestText;
+    UGW_LAYER_CATEGORY category{dtk_CutUtf8(name.Value(), kLongestText),
+                                dtk_CutUtf8(description.Value(), kLongestText),
+                                {}};
     for (const int number : numbers) category.layers.set(static_cast<size_t>(number));
     CheckToolkit(part.CreateLayerCategory(category).code, "a category of layers", holder, losses);
   }

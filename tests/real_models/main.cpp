@@ -29,6 +29,7 @@ using std::filesystem::path;
 
 constexpr unsigned kSecondsForOne = 10;  // of work, also while other processes take their share
 constexpr unsigned kSecondsForDamaged = 120;  // they are saved under the sanitizers
+constexpr unsigned kSecondsForJudging = 120;  // Open CASCADE's closer look at a volume can be slow
 constexpr unsigned kSecondsOfWaiting = 600;
 constexpr const char* kChecker = "../shared/formats/xtcheck.py";
 
@@ -78,10 +79,19 @@ path PartOf(const path& out, const std::string& body, const std::string& way) {
   return out / name;
 }
 
+// In all, since the process began.
+void LimitWork(rlim_t seconds) {
+  const rlimit limit{seconds, RLIM_INFINITY};
+  setrlimit(RLIMIT_CPU, &limit);
+}
+
 void Save(const RealBody& body, const Way& way, const path& out, Line& line) {
   const TemporaryFolder session;
   Dtk_API::StartAPI(session.Path().string());
+  const rlim_t secondsForSaving = way.damage > 0 ? kSecondsForDamaged : kSecondsForOne;
+  LimitWork(secondsForSaving);
   const SavedBody saved = SaveBody(body, way, PartOf(out, body.name, way.name));
+  LimitWork(secondsForSaving + kSecondsForJudging);
   line.answer = saved.answer;
   line.ms = saved.ms;
   line.mb = saved.mb;
@@ -100,9 +110,6 @@ void SaveApart(const RealBody& body, const Way& way, const path& out, const path
   Line line = Begun(body, way);
   const pid_t child = fork();
   if (child == 0) {
-    const rlim_t seconds = way.damage > 0 ? kSecondsForDamaged : kSecondsForOne;
-    const rlimit limit{seconds, seconds};
-    setrlimit(RLIMIT_CPU, &limit);
     alarm(kSecondsOfWaiting);
     try {
       Save(body, way, out, line);

@@ -42,6 +42,13 @@ Dtk_CurvePtr Moved(const Dtk_CurvePtr& curve, const Dtk_transfo& transform) {
   return copy;
 }
 
+// Over the apex, where there is one.
+Dtk_Domain Loosened(const Dtk_Domain& box, const Dtk_Surface& surface) {
+  if (surface.GetType() == DTK_TYPE_TOROIDAL_SURFACE) return {box.uMin, box.uMax, 0, kTurn};
+  const bool goesOn = surface.GetNaturalDomain().value.vMax >= kUnbounded;
+  return goesOn ? Dtk_Domain{box.uMin, box.uMax, box.vMin - 20, box.vMax + 1000} : box;
+}
+
 Dtk_pnt InSpace(const ProfilePoint& point) { return {point.radius, 0, point.height}; }
 
 }  // namespace
@@ -146,7 +153,7 @@ Dtk_OrientedFace BodyBuilder::Face(const Dtk_SurfacePtr& surface, const Dtk_Doma
                                    bool looksOut, const std::vector<Ring>& rings) {
   const Dtk_FacePtr face = Dtk_Face::Create(m_body);
   face->SetSurface(surface);
-  face->SetDomain(box);
+  face->SetDomain(m_style.hasLooseBoxes ? Loosened(box, *surface) : box);
   for (const Ring& ring : rings) AddLoop(*face, looksOut ? ring : Backwards(ring));
   return {face, OrientationOf(looksOut)};
 }

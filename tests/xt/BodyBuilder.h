@@ -23,6 +23,7 @@ struct BodyStyle {
   bool hasTurnedBits = false;       // loops and curves in (u, v) are stored backwards
   double axisLength = 1;            // of planes, cylinders, cones and extrusions
   double edgeTolerance = 0;         // 0 leaves it unset
+  bool hasLooseBoxes = false;       // those of cylinders, cones and tori reach far beyond the face
 };
 
 // Curves in the plane z = 0 that follow each other, with the material to their left.

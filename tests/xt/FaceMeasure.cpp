@@ -73,7 +73,10 @@ class FaceIntegral {
     if (IsClosed(0) && IsClosed(1)) {
       // Loops tell the face only but for whole copies of such a surface.
       const FaceMeasure whole = Whole();
-      Add(sum, paths.empty() ? 1 : -std::floor(sum.area / whole.area - 1e-9), whole);
+      if (MeetsOnlyItself())
+        sum = whole;
+      else
+        Add(sum, -std::floor(sum.area / whole.area), whole);
     }
     if (!(sum.area > 0)) throw BadGeometry(m_face, "the face isn't to the left of its loops");
     return {sum.area, m_side * sum.volume};
@@ -84,6 +87,17 @@ class FaceIntegral {
 
   bool IsClosed(size_t axis) const {
     return m_surface.axes[axis].isPeriodic || std::ranges::count(m_poles, axis, &Pole::axis) == 2;
+  }
+
+  // Both sides of each of its edges are its own. On a closed surface nothing else can tell a slit
+  // in the whole from a sliver.
+  bool MeetsOnlyItself() const {
+    std::unordered_set<int> outwards;
+    for (const int loop : m_graph.CollectChain(m_face, "loop"))
+      for (const int fin : m_graph.CollectChain(loop, "halfedge"))
+        if (const int edge = m_graph.GetNodeRefField(fin, "edge"))
+          if (!outwards.insert(edge).second) outwards.erase(edge);
+    return outwards.empty();
   }
 
   const Pole* PoleAt(const Dtk_pnt& point) const {
@@ -204,6 +218,18 @@ class FaceIntegral {
     }
   }
 
+  // Fins of tolerant edges needn't meet, and beside a gap a sliver is soon nothing.
+  LoopSample Bridge(const CurveStretch& before, const CurveStretch& after, const UV& last) const {
+    const UV from = ParametersNear(before, 1, last), to = ParametersNear(after, 0, last);
+    LoopSample bridge{last, {}};
+    for (const size_t i : {0u, 1u}) {
+      const double start = m_surface.axes[i].NearTo(from[i], last[i]);
+      bridge.step[i] = m_surface.axes[i].NearTo(to[i], start) - start;
+      bridge.uv[i] = start + bridge.step[i] / 2;
+    }
+    return bridge;
+  }
+
   LoopPath Walk(int loop) const {
     const std::vector<CurveStretch> stretches = Stretches(loop);
     LoopPath path;
@@ -212,6 +238,7 @@ class FaceIntegral {
       const CurveStretch& stretch = stretches[i];
       const Pole* pole = PoleAt(stretch.At(0));
       if (pole && last) PassPole(*pole, stretches[i - 1], stretch, *last, path.samples);
+      if (!pole && last) path.samples.push_back(Bridge(stretches[i - 1], stretch, *last));
       for (const Weighted& at : QuadratureOver(PiecesOf(stretch), stretch.from, stretch.to)) {
         LoopSample sample = SampleAt(*stretch.curve, at, last);
         if (last) sample.uv = CarryOn(sample.uv, *last, pole);
@@ -222,7 +249,10 @@ class FaceIntegral {
     if (!last) return path;
     const Pole* pole = PoleAt(stretches[0].At(0));
     const UV first = path.samples[0].uv, again = CarryOn(first, *last, pole);
-    if (pole) PassPole(*pole, stretches.back(), stretches[0], *last, path.samples);
+    if (pole)
+      PassPole(*pole, stretches.back(), stretches[0], *last, path.samples);
+    else
+      path.samples.push_back(Bridge(stretches.back(), stretches[0], *last));
     for (const size_t i : {0u, 1u})
       path.turns[i] = std::lround((again[i] - first[i]) / m_surface.axes[i].Period());
     return path;

@@ -170,9 +170,21 @@ WrittenSurface Offset(WrittenGeometry& geometry, int node) {
   const WrittenSurface& base = geometry.Surface(geometry.Graph().GetNodeRefField(node, "surface"));
   const double distance =
       geometry.Graph().GetRealField(node, "offset") * (base.isPositive ? 1 : -1);
+  // Where the base shrinks to a point, the normal is that of the places beside it; beyond, it would
+  // turn round.
   const auto pointAt = [&base, distance](const UV& uv) {
+    constexpr double kBeside = 1e-9;
+    UV inside = uv;
+    for (const size_t i : {0u, 1u})
+      if (const ParameterAxis& axis = base.axes[i]; !axis.isPeriodic && axis.IsFinite())
+        inside[i] = std::clamp(uv[i], std::lerp(axis.low, axis.high, kBeside),
+                               std::lerp(axis.high, axis.low, kBeside));
     const Place place = base.At(uv);
-    return place.point + distance * place.Normal().GetNormalized();
+    const Dtk_dir beside = base.At(inside).Normal();
+    Dtk_dir normal = place.Normal();
+    if (normal.Norm() < beside.Norm()) normal = beside;
+    if (normal.DotProduct(beside) < 0) normal.Reverse();
+    return place.point + distance * normal.GetNormalized();
   };
   WrittenSurface offset = FromPoints(pointAt, base.axes);
   offset.invert = base.invert;  // no search: another part of the base may be nearer

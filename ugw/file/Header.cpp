@@ -40,12 +40,6 @@ FixedBytes<131> LastBytes(int format) {
                           {46, 0x0F}});
 }
 
-std::string CutBetweenCharacters(const std::string& text) {
-  char cut[kIdentitySize + 1];
-  dtk_strncpy(cut, sizeof cut, text.c_str());
-  return cut;
-}
-
 }  // namespace
 
 void Header::Serialize(Flux& f) {
@@ -61,7 +55,7 @@ void Header::Serialize(Flux& f) {
   const uint8_t letter = format == 45 ? 'O' : 'R';
   f(date, NearlyZero<274>({{2, letter}}), date);
 
-  BrutChain<kIdentitySize> name{CutBetweenCharacters(identity)};
+  BrutChain<kIdentitySize> name{dtk_CutUtf8(identity, kIdentitySize)};
   int8_t units = isMetric ? 1 : 2;
   f(name, constant<int16_t>(13), constant<int16_t>(255), units, LastBytes(format));
   identity = name.text;

@@ -1,6 +1,7 @@
 #include "xt/convert/BodyPreparation.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "geom/bridge/bodies/DtkToCDtk_Body.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
@@ -8,9 +9,11 @@
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_TurnedSurface.h"
 #include "sources/util/surfaces/Dtk_WrappingSurface.h"
+#include "sources/util/surfaces/SurfaceClosure.h"
 #include "sources/util/topology/TopologyCopy.h"
 #include "xt/convert/EdgeConversion.h"
 #include "xt/convert/TopologyWalks.h"
+#include "xt/convert/TornSeams.h"
 #include "xt/convert/VertexStitching.h"
 #include "xt/records/CurveValues.h"
 #include "xt/records/SurfaceValues.h"
@@ -19,34 +22,45 @@ namespace {
 
 // --- Transmit data allow closed geometry only where it is periodic ---
 
-bool ClosesWithCorner(const Dtk_CurvePtr& curve) {
-  const Dtk_NurbsCurvePtr form =
-      curve && curve->GetType() != DTK_TYPE_ELLIPSE ? curve->ToNurbs() : nullptr;
-  return form && ClosureOf(*form).HasCorner();
+bool IsTorn(const Dtk_CurvePtr& curve) {
+  const bool hasEnds = curve && curve->GetType() != DTK_TYPE_ELLIPSE &&
+                       curve->GetType() != DTK_TYPE_LINE &&
+                       curve->StartPoint().IsEqual(curve->EndPoint(), kStitchingDistance);
+  const Dtk_NurbsCurvePtr form = hasEnds ? curve->ToNurbs() : nullptr;
+  if (!form) return false;
+  CloseSeam(*form);
+  return SeamOf(*form).IsTorn();
 }
 
-bool EdgeClosesWithCorner(const Dtk_EdgePtr& edge) {
-  return edge->GetStartVertexId() == edge->GetEndVertexId() &&
-         ClosesWithCorner(CurveBetweenVertices(*edge));
+bool IsTorn(const Dtk_NurbsSurface& surface) {
+  const Dtk_Closure meets = Dtk_CheckNurbsSurfaceClosure(surface, kStitchingDistance);
+  if (!meets.inU && !meets.inV) return false;
+  const Dtk_NurbsSurfacePtr copy = Dtk_NurbsSurface::Create(surface);
+  CloseSeams(*copy);
+  return std::ranges::any_of(SeamsOf(*copy), &XtSeam::IsTorn);
 }
 
-bool FaceClosesWithCorner(const Dtk_FacePtr& face) {
+bool IsEdgeTorn(const Dtk_EdgePtr& edge) {
+  return edge->GetStartVertexId() == edge->GetEndVertexId() && IsTorn(CurveBetweenVertices(*edge));
+}
+
+bool IsFaceTorn(const Dtk_FacePtr& face) {
   const Dtk_SurfacePtr stored = face->GetSurface();
-  if (!stored || !(stored->IsUClosed() || stored->IsVClosed())) return false;
+  if (!stored) return false;
   const Dtk_Surface* const surface = Dtk_InnermostSurface(stored).get();
   if (const auto* swept = dtk_Cast<Dtk_LinearExtrusionSurface>(surface))
-    return ClosesWithCorner(swept->GetCurve());
+    return IsTorn(swept->GetCurve());
   if (const auto* spun = dtk_Cast<Dtk_TurnedSurface>(surface))
-    return spun->IsClosed(spun->ProfileDirection()) && ClosesWithCorner(spun->GetRevolvedCurve());
-  const Dtk_NurbsSurface* const form = surface->ReadNurbs();
-  if (!form) return false;
-  const XtSurfaceClosure closure = ClosureOf(*form);
-  return closure.u.HasCorner() || closure.v.HasCorner();
+    return IsTorn(spun->GetRevolvedCurve());
+  const bool mayClose =
+      surface->GetType() == DTK_TYPE_NURBS_SURFACE || surface->IsUClosed() || surface->IsVClosed();
+  const Dtk_NurbsSurface* const form = mayClose ? surface->ReadNurbs() : nullptr;
+  return form && IsTorn(*form);
 }
 
 bool MayKeepClosedFaces(const Dtk_Body& body) {
-  return std::ranges::none_of(body.GetEntities<Dtk_Edge>(), EdgeClosesWithCorner) &&
-         std::ranges::none_of(body.GetEntities<Dtk_Face>(), FaceClosesWithCorner);
+  return std::ranges::none_of(body.GetEntities<Dtk_Edge>(), IsEdgeTorn) &&
+         std::ranges::none_of(body.GetEntities<Dtk_Face>(), IsFaceTorn);
 }
 
 // --- One shell for each face ---
@@ -81,12 +95,28 @@ bool HasSoundLoops(const Dtk_Face& face) {
   });
 }
 
+// Where one edge is given as two, each of its faces has one to itself.
+bool HasDoubledEdge(const std::vector<const Dtk_Edge*>& edges) {
+  std::vector<Dtk_pnt> middles;
+  for (const Dtk_Edge* edge : edges)
+    if (const Dtk_CurvePtr curve = edge->GetCurve()) middles.push_back(MiddlePointOf(*curve));
+  std::erase_if(middles, [](const Dtk_pnt& point) { return !std::isfinite(point.x); });
+  std::ranges::sort(middles, {}, &Dtk_pnt::x);
+  for (size_t i = 0; i < middles.size(); ++i)
+    for (size_t j = i + 1; j < middles.size(); ++j) {
+      if (!(middles[j].x - middles[i].x < kStitchingDistance)) break;
+      if ((middles[j] - middles[i]).Norm() < kStitchingDistance) return true;
+    }
+  return false;
+}
+
 // With sound loops, a shell of a volume that has free edges is one that was given without some
 // faces, and becomes a sheet. Others would have enclosed something.
 bool LacksFaces(const Dtk_Shell& shell) {
-  return HasFreeEdge(shell) && std::ranges::all_of(CollectShellFaces(shell), [](const auto& use) {
-           return HasSoundLoops(*use.face);
-         });
+  const std::vector<const Dtk_Edge*> free = FreeEdgesOf(shell);
+  return !free.empty() && !HasDoubledEdge(free) &&
+         std::ranges::all_of(CollectShellFaces(shell),
+                             [](const auto& use) { return HasSoundLoops(*use.face); });
 }
 
 Dtk_BodyPtr Repaired(DtkParasolidWriteContext& context, const Dtk_BodyPtr& body) {
@@ -94,6 +124,8 @@ Dtk_BodyPtr Repaired(DtkParasolidWriteContext& context, const Dtk_BodyPtr& body)
   const RepairedBody repaired =
       DtkToCDtk_Body(body, {RepairOptionsFor(context.options, *body), asked.healing,
                             asked.tolerance, asked.largestTolerance, asked.steps});
+  for (const Dtk_FacePtr& face : repaired.strayingFaces)
+    context.Report(XtReport::kSurfaceInvalid, *face);
   if (repaired.lostFaces == 0) {
     for (const auto& [shell, isTorn] : repaired.openedShells) {
       const bool isWanted = context.options.writesFacesAsBodies || (!isTorn && LacksFaces(*shell));

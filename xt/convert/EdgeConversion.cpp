@@ -11,14 +11,15 @@
 #include "xt/convert/CurveConversion.h"
 #include "xt/convert/EntityAttributes.h"
 #include "xt/convert/TopologyWalks.h"
+#include "xt/records/CurveValues.h"
 #include "xt/records/KeptValues.h"
 
 namespace {
 
 constexpr double kAtVertex = 1e-6;  // millimetres: an end of a curve this near needs no trim
 
-bool EndsAt(const Dtk_pnt& end, const Dtk_Vertex& vertex) {
-  return (end - *PointOf(&vertex)).Norm() <= std::max(kAtVertex, vertex.GetTolerance().value);
+bool EndsAt(const Dtk_pnt& end, const Dtk_Vertex& vertex, double distance) {
+  return (end - *PointOf(&vertex)).Norm() <= std::max(distance, vertex.GetTolerance().value);
 }
 
 bool WasTrimmedCurve(const Dtk_Curve& curve) {
@@ -53,8 +54,11 @@ Dtk_CurvePtr CurveBetweenVertices(const Dtk_Edge& edge) {
   const Dtk_CurvePtr curve = Dtk_CloneCurve(Clamped(edge.GetCurve(Dtk_Edge::Trim::kAsStored)));
   const Dtk_VertexPtr start = edge.GetStartVertex().value, end = edge.GetEndVertex().value;
   const std::optional<Dtk_pnt> from = PointOf(start.get()), to = PointOf(end.get());
-  if (curve && from && to &&
-      !(EndsAt(curve->StartPoint(), *start) && EndsAt(curve->EndPoint(), *end)))
+  if (!curve || !from || !to) return curve;
+  auto* const ring = start == end ? dtk_Cast<Dtk_NurbsCurve>(curve.get()) : nullptr;
+  if (ring) CloseSeam(*ring);
+  const double distance = ring ? kXtResolution : kAtVertex;
+  if (!EndsAt(curve->StartPoint(), *start, distance) || !EndsAt(curve->EndPoint(), *end, distance))
     Dtk_TopologyTools::TrimBetween(*curve, *from, *to);
   return curve;
 }

@@ -1,18 +1,17 @@
 #include "xt/convert/FaceConversion.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "geom/bridge/faces/FaceConversion.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
-#include "sources/util/surfaces/Dtk_ConicalSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_ToroidalSurface.h"
 #include "xt/convert/BodyNodeLists.h"
-#include "xt/convert/EdgeConversion.h"
 #include "xt/convert/LoopAssembly.h"
 #include "xt/convert/SurfaceConversion.h"
 #include "xt/convert/TopologyWalks.h"
+#include "xt/convert/TornSeams.h"
 #include "xt/records/CurveValues.h"
 #include "xt/records/KeptValues.h"
 #include "xt/records/SurfaceValues.h"
@@ -41,79 +40,37 @@ bool HasNoBorder(const Dtk_Surface& surface, const DtkXtNode& written) {
   }
 }
 
-// The part of a ball or a torus within a box has edges, and a record knows no boxes. A torus that
-// reaches over its axis ends there.
-bool IsWithinBox(const Dtk_Surface& surface, const DtkXtNode& written) {
+// The part of a surface within a box has edges, and a record knows no boxes. A torus that reaches
+// over its axis ends there.
+bool IsWithinBox(const Dtk_Surface& surface) {
   constexpr double kAll = 0.999;  // parts of the whole range
-  if (!surface.HasDomain() || (written.type != kXmtSphere && written.type != kXmtTorus))
-    return false;
+  if (!surface.HasDomain()) return false;
   const Dtk_Domain box = surface.GetDomain(), whole = surface.GetNaturalDomain().value;
   const auto isPart = [&](Along along) {
     return RangeOf(box, along).Length() < kAll * RangeOf(whole, along).Length();
   };
   const auto* const torus = dtk_Cast<Dtk_ToroidalSurface>(&surface);
-  const bool endsAtAxis =
-      torus && std::abs(torus->GetMajorRadius()) < std::abs(torus->GetMinorRadius());
-  return isPart(Along::kU) || (!endsAtAxis && isPart(Along::kV));
+  const auto isOnAxis = [&](double v) {
+    return std::abs(torus->GetMajorRadius() + torus->GetMinorRadius() * std::cos(v)) <
+           (1 - kAll) * std::abs(torus->GetMinorRadius());
+  };
+  return isPart(Along::kU) ||
+         (isPart(Along::kV) && !(torus && isOnAxis(box.vMin) && isOnAxis(box.vMax)));
 }
 
-// Nothing can join a face that is its whole surface.
-bool NeedsNoLoop(const Dtk_Face& face, const Dtk_Surface& surface, const DtkXtNode& node) {
+// Nothing can join a face that is its whole surface. Still, a body that is converted as it is keeps
+// it beside others.
+bool NeedsNoLoop(const DtkParasolidWriteContext& context, const Dtk_Face& face,
+                 const Dtk_Surface& surface, const DtkXtNode& node) {
   const Dtk_ShellPtr shell = face.GetShell(0).value;
-  const DtkXtNode& base = BaseSurfaceOf(node);
-  return shell && shell->GetNumFaces() == 1 && HasNoBorder(surface, base) &&
-         !IsWithinBox(surface, base);
-}
-
-// --- Surfaces that pass through their axis ---
-// Their record holds one side of it, which the box of the surface chooses. For a face without a box
-// that of the surface may be missing, or another face's: it stays only where the edges agree.
-
-// The middle of its first edge with a curve.
-std::optional<Dtk_pnt> PointOnRim(const Dtk_Face& face) {
-  for (const Dtk_Loop* loop : LoopsOf(face)) {
-    for (const XtCoedgeUse& use : StoredCoedges(*loop)) {
-      if (const Dtk_CurvePtr curve = use.edge ? CurveBetweenVertices(*use.edge) : nullptr)
-        return MiddlePointOf(*curve);
-    }
-  }
-  return std::nullopt;
-}
-
-void ChooseSide(const Dtk_Face& face, Dtk_ConicalSurface& cone) {
-  const double vOfApex = -cone.GetRadius() / (cone.LengthOfV() * std::sin(cone.GetSemiAngle()));
-  const std::optional<Dtk_pnt> point = PointOnRim(face);
-  if (!point || !(std::abs(vOfApex) < kUnbounded)) return;
-  const Dtk_pnt apex = cone.EvaluatePoint(0, vOfApex).value;
-  const Dtk_dir up = std::cos(cone.GetSemiAngle()) * cone.GetAxisDirection();
-  const bool isAbove = up.DotProduct(*point - apex) > 0;
-  const Dtk_Domain box = cone.GetDomain();
-  if (cone.HasDomain() && isAbove == ((box.vMin + box.vMax) / 2 > vOfApex)) return;
-  cone.TrimByDomain(
-      {box.uMin, box.uMax, isAbove ? vOfApex : -kUnbounded, isAbove ? kUnbounded : vOfApex});
-}
-
-void ChooseSide(const Dtk_Face& face, Dtk_ToroidalSurface& torus) {
-  const double major = torus.GetMajorRadius(), minor = torus.GetMinorRadius();
-  const std::optional<Dtk_pnt> point = major > 0 && major < minor ? PointOnRim(face) : std::nullopt;
-  if (!point) return;
-  const double out = torus.GetFrame().DistanceFromAxis(*point);
-  const double up = torus.UnitAxis().DotProduct(*point - torus.GetAxisOrigin());
-  const bool isInner =
-      std::abs(std::hypot(out + major, up) - minor) < std::abs(std::hypot(out - major, up) - minor);
-  if (isInner == LiesBeyondAxis(torus)) return;
-  const Dtk_Domain box = torus.GetDomain();
-  const double reach = isInner ? std::acos(major / minor) : std::numbers::pi;
-  torus.TrimByDomain({box.uMin, box.uMax, std::numbers::pi - reach, std::numbers::pi + reach});
+  const bool isAlone = shell && shell->GetNumFaces() == 1;
+  return (isAlone || context.body.isNoSeparate) && HasNoBorder(surface, BaseSurfaceOf(node)) &&
+         !IsWithinBox(surface);
 }
 
 // The next face on the same surface bounds it anew, and the record is written after that.
 Dtk_SurfacePtr OwnSurfaceOf(const Dtk_Face& face) {
-  const Dtk_SurfacePtr surface = Dtk_CloneSurface(face.GetSurface());
-  if (!surface || face.GetDomain()) return surface;
-  if (auto* cone = dtk_Cast<Dtk_ConicalSurface>(surface.get())) ChooseSide(face, *cone);
-  if (auto* torus = dtk_Cast<Dtk_ToroidalSurface>(surface.get())) ChooseSide(face, *torus);
-  return surface;
+  return Dtk_CloneSurface(BoundedSurfaceOf(face));
 }
 
 // --- The node ---
@@ -133,7 +90,7 @@ bool ConvertBoundary(DtkParasolidWriteContext& context, DtkXtNode& node, const D
   const std::optional<size_t> loops = context.body.hasKeptData ? ConvertKeptFaceLoops(context, node)
                                                                : ConvertFaceLoops(context, node);
   context.face = {};
-  return loops && (*loops > 0 || context.body.isNoSeparate || NeedsNoLoop(face, *surface, node));
+  return loops && (*loops > 0 || NeedsNoLoop(context, face, *surface, node));
 }
 
 }  // namespace
@@ -158,6 +115,11 @@ DtkXtNode* ConvertFace(DtkParasolidWriteContext& context, const Dtk_OrientedFace
   DtkXtNode& node = context.model.CreateNode(kXmtFace, oriented.face, XtIdMap::kOfBody);
   node.isForwardInShell = IsForward(oriented.orientation);
   AttachGeometry(node, *surfaceNode);
+  if (!isKept && CrossesTornSeam(face, surface, BaseSurfaceOf(node))) {
+    context.Report(XtReport::kSurfaceInvalid, *surface);
+    DiscardNodesFrom(context, first);
+    return nullptr;
+  }
   if (!ConvertBoundary(context, node, face, surface)) {
     DiscardNodesFrom(context, first);
     return nullptr;

@@ -7,7 +7,10 @@
 #include "xt/convert/BodyNodeLists.h"
 #include "xt/convert/CurveConversion.h"
 #include "xt/convert/EdgeConversion.h"
+#include "xt/convert/FinLinks.h"
 #include "xt/convert/UVCurves.h"
+#include "xt/records/CurveValues.h"
+#include "xt/records/KeptValues.h"
 #include "xt/records/NodeValues.h"
 
 namespace {
@@ -68,6 +71,13 @@ DtkXtNode* ConvertCurveOfFin(DtkParasolidWriteContext& context, const XtCoedgeUs
   return trimmed;
 }
 
+// Its record would say that it closes, and no receiver takes that with a corner.
+bool ClosesWithCorner(const DtkXtNode& curve) {
+  const DtkXtNode* basis = &curve;
+  while (basis->type == kXmtTrimmedCurve || basis->type == kXmtSpCurve) basis = basis->partner;
+  return basis->type == kXmtBCurve && ClosureOf(EntityOf<Dtk_NurbsCurve>(*basis)).HasCorner();
+}
+
 // --- Links ---
 
 bool ContinuesLoop(const DtkParasolidWriteContext& context, const Dtk_Vertex* tail) {
@@ -89,9 +99,8 @@ void JoinEdge(DtkXtNode& fin, DtkXtNode& edge, bool isManifold) {
 // The vertex lists only one of the many fins that an edge may have there.
 void JoinVertex(DtkXtNode& fin, DtkXtNode& vertex, bool isManifold) {
   if (!isManifold) {
-    for (const DtkXtNode& other : *fin.GetOwner(XtChain::kAcross)->FindAttribute(XtList::kFins))
-      if (other.GetOwner(XtChain::kListed) == &vertex)
-        return fin.SetOwner(XtChain::kListed, &vertex);
+    for (const DtkXtNode& other : *EdgeOf(fin)->FindAttribute(XtList::kFins))
+      if (VertexOf(other) == &vertex) return fin.SetOwner(XtChain::kListed, &vertex);
   }
   vertex.FindAttribute(XtList::kFins)->Append(&fin);
 }
@@ -161,7 +170,13 @@ DtkXtNode* ConvertCoedge(DtkParasolidWriteContext& context, const XtCoedgeUse& u
   DtkXtNode* const curve = needsCurve ? ConvertCurveOfFin(context, use, surface) : nullptr;
   if (edge && !edge->partner && !curve) context.Report(XtReport::kEdgeCurveUndefined, *use.edge);
   if (!edge) edge = ConvertEdge(context, use.edge, !curve);
-  if (edge) return &CreateFin(context, use, *edge, curve);
-  DiscardNodesFrom(context, first);
-  return nullptr;
+  if (!edge) {
+    DiscardNodesFrom(context, first);
+    return nullptr;
+  }
+  const DtkXtNode* const written = curve ? curve : edge->partner;
+  if (!context.body.hasKeptData && use.Tail() == use.Head() && written &&
+      ClosesWithCorner(*written))
+    context.Report(XtReport::kCurveInvalid, *use.edge);
+  return &CreateFin(context, use, *edge, curve);
 }

@@ -7,6 +7,7 @@
 #include "sources/util/projection/Dtk_PointProjSurf2.h"
 #include "sources/util/topology/EdgeQueries.h"
 #include "xt/convert/EdgeConversion.h"
+#include "xt/convert/FinLinks.h"
 #include "xt/convert/TopologyWalks.h"
 
 namespace {
@@ -34,17 +35,11 @@ void Relink(DtkXtNodeList& list, const std::vector<AngledFin>& fins) {
   for (size_t i = 1; i < fins.size(); ++i) list.MoveAfter(*fins[i - 1].fin, *fins[i].fin);
 }
 
-// Null for a fin without a loop.
-const DtkXtNode* FaceOf(const DtkXtNode& fin) {
-  const DtkXtNode* const loop = fin.GetOwner(XtChain::kMember);
-  return loop ? loop->GetOwner(XtChain::kMember) : nullptr;
-}
-
 const Dtk_Coedge& CoedgeOf(const DtkXtNode& fin) { return static_cast<Dtk_Coedge&>(*fin.entity); }
 
 // Null for the fin of a vertex loop.
-const Dtk_Edge* EdgeOf(const DtkXtNode& fin) {
-  const DtkXtNode* const edge = fin.GetOwner(XtChain::kAcross);
+const Dtk_Edge* SourceEdgeOf(const DtkXtNode& fin) {
+  const DtkXtNode* const edge = EdgeOf(fin);
   return edge ? static_cast<Dtk_Edge*>(edge->entity.get()) : nullptr;
 }
 
@@ -61,15 +56,17 @@ Dtk_dir OutwardNormal(const DtkXtNode& face, const Dtk_Surface& surface, const D
 
 // --- Around an edge ---
 
+Dtk_pnt FootOn(const Dtk_Surface& surface, const Dtk_pnt& point) {
+  Dtk_GeometricalTools::Dtk_PointProjSurf2 foot(surface, point, kProjectionTolerance,
+                                                ProjectionFlag::kAll, Dtk_Extension::kOffset);
+  foot.Projection();  // the nearest place that it met will do
+  return {foot.m_U, foot.m_V, 0};
+}
+
 std::optional<Dtk_pnt> MiddleInUV(const DtkXtNode& fin, const Dtk_Surface& surface) {
   if (const Dtk_CurvePtr& own = CoedgeOf(fin).GetUVCurve()) return MiddlePointOf(*own);
-  const Dtk_CurvePtr curve = CurveBetweenVertices(*EdgeOf(fin));
-  if (!curve) return std::nullopt;
-  Dtk_GeometricalTools::Dtk_PointProjSurf2 foot(surface, MiddlePointOf(*curve),
-                                                kProjectionTolerance, ProjectionFlag::kAll,
-                                                Dtk_Extension::kOffset);
-  foot.Projection();  // the nearest place that it met will do
-  return Dtk_pnt{foot.m_U, foot.m_V, 0};
+  const Dtk_CurvePtr curve = CurveBetweenVertices(*SourceEdgeOf(fin));
+  return curve ? std::optional(FootOn(surface, MiddlePointOf(*curve))) : std::nullopt;
 }
 
 // Of faces that lie on each other, one that turns the sense goes first.
@@ -88,7 +85,7 @@ void AlternateInTies(std::vector<AngledFin>& fins) {
 
 // The fin of another face on the same edge. Among many it is one of the other sense.
 const DtkXtNode* FinAcross(const DtkXtNode& fin) {
-  const DtkXtNodeList& fins = *fin.GetOwner(XtChain::kAcross)->FindAttribute(XtList::kFins);
+  const DtkXtNodeList& fins = *EdgeOf(fin)->FindAttribute(XtList::kFins);
   const bool isManifold = fins.Count(3) <= 2;
   const auto after = [&](const DtkXtNode& at) {
     return fins.After(at) ? fins.After(at) : fins.First();
@@ -104,7 +101,7 @@ Dtk_dir NormalOfOwnFace(const DtkXtNode& fin, const Dtk_Vertex& vertex) {
   const Dtk_SurfacePtr surface = SurfaceOf(*FaceOf(fin));
   if (!curve || !surface) return {};
   const bool isAtEnd =
-      (EdgeOf(fin)->GetEndVertexId() == vertex.GetID()) == IsForward(coedge.GetOrientation());
+      (SourceEdgeOf(fin)->GetEndVertexId() == vertex.GetID()) == IsForward(coedge.GetOrientation());
   return OutwardNormal(*FaceOf(fin), *surface, isAtEnd ? curve->EndPoint() : curve->StartPoint());
 }
 
@@ -122,13 +119,18 @@ Dtk_dir MeanNormal(const std::vector<AngledFin>& fins, const Dtk_Vertex& vertex)
 
 Dtk_dir DirectionFromVertex(const DtkXtNode& fin, const Dtk_Vertex& vertex) {
   using Dtk_TopologyTools::EdgeEnd;
-  const Dtk_Edge* const edge = EdgeOf(fin);
+  const Dtk_Edge* const edge = SourceEdgeOf(fin);
   if (!edge) return {};
   const EdgeEnd end = edge->GetEndVertexId() == vertex.GetID() ? EdgeEnd::kEnd : EdgeEnd::kStart;
   return Dtk_TopologyTools::GetEdgeEndDirection(*edge, end).GetNormalized();
 }
 
 }  // namespace
+
+Dtk_dir GetFaceNormalAt(const DtkXtNode& face, const Dtk_pnt& point) {
+  const Dtk_SurfacePtr surface = SurfaceOf(face);
+  return surface ? OutwardNormal(face, *surface, FootOn(*surface, point)) : Dtk_dir();
+}
 
 Dtk_dir GetFinFaceDirection(const DtkXtNode& fin, const Dtk_dir& tangent) {
   const DtkXtNode* const face = FaceOf(fin);
@@ -163,7 +165,7 @@ void SortEdgeFins(DtkXtNode& edge) {
 }
 
 Dtk_dir GetFinNormalAtVertex(const DtkXtNode& fin, const Dtk_Vertex& vertex) {
-  if (!EdgeOf(fin)) return {};
+  if (!SourceEdgeOf(fin)) return {};
   const DtkXtNode* const across = FinAcross(fin);
   if (!FaceOf(fin)) return across ? NormalOfOwnFace(*across, vertex) : Dtk_dir();
   const Dtk_dir own = NormalOfOwnFace(fin, vertex);

@@ -12,7 +12,8 @@ void SortEdgeFins(DtkXtNode& edge);
 // More than two fins come to lie counter-clockwise about the mean normal of their faces.
 void SortVertexFins(DtkXtNode& vertex);
 
-// Both have length 1, or are zero where they can't be found.
+// These have length 1, or are zero where they can't be found.
+Dtk_dir GetFaceNormalAt(const DtkXtNode& face, const Dtk_pnt& point);  // outwards
 // Where the fin's face leaves the middle of the edge, whose unit tangent there is given.
 Dtk_dir GetFinFaceDirection(const DtkXtNode& fin, const Dtk_dir& tangent);
 // The mean of the normals of the faces on both sides of the fin.

@@ -11,6 +11,7 @@
 #include "xt/convert/EdgeConversion.h"
 #include "xt/convert/FinConversion.h"
 #include "xt/convert/LoopRings.h"
+#include "xt/convert/RingOrder.h"
 
 namespace {
 
@@ -278,7 +279,10 @@ std::optional<size_t> ConvertFaceLoops(DtkParasolidWriteContext& context, DtkXtN
   if (assembly.hasGap && !assembly.hasLostChain) context.Report(XtReport::kLoopOpen, assembly.face);
   if (assembly.rings.empty() && (assembly.hasLostChain || assembly.hasGap)) return std::nullopt;
   JoinRingsThatMeet(assembly.rings);
-  for (const XtLoopRing& ring : assembly.rings) AppendRing(face, ring);
+  for (XtLoopRing& ring : assembly.rings) {
+    if (assembly.face.GetNumLoops() > 1) UntangleRing(face, ring);
+    AppendRing(face, ring);
+  }
   return assembly.rings.size();
 }
 

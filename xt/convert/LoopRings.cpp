@@ -4,6 +4,8 @@
 #include <numeric>
 #include <unordered_map>
 
+#include "xt/convert/FinLinks.h"
+
 namespace {
 
 // Which ring each has become a part of: the earliest of those that were joined.
@@ -51,7 +53,7 @@ bool DoSomeMeet(const std::vector<XtLoopRing>& rings) {
   std::vector<const DtkXtNode*> vertices;
   vertices.reserve(rings.size());
   for (const XtLoopRing& ring : rings)
-    for (const DtkXtNode* fin : ring.fins) vertices.push_back(fin->GetOwner(XtChain::kListed));
+    for (const DtkXtNode* fin : ring.fins) vertices.push_back(VertexOf(*fin));
   std::ranges::sort(vertices);
   return std::ranges::adjacent_find(vertices) != vertices.end();
 }
@@ -70,16 +72,14 @@ void JoinRingsThatMeet(std::vector<XtLoopRing>& rings) {
     LinkFins(rings[i]);
     if (IsOfOneVertex(rings[i])) continue;
     for (DtkXtNode* fin : rings[i].fins) {
-      const Arrival first =
-          firstAt.try_emplace(fin->GetOwner(XtChain::kListed), Arrival{i, fin}).first->second;
+      const Arrival first = firstAt.try_emplace(VertexOf(*fin), Arrival{i, fin}).first->second;
       if (joined.Join(first.ring, i)) ExchangeSuccessors(*first.fin, *fin);
     }
   }
 
   for (size_t i = 0; i < rings.size(); ++i) {
     DtkXtNode& fin = *rings[i].fins[0];
-    if (IsOfOneVertex(rings[i]) && !firstAt.try_emplace(fin.GetOwner(XtChain::kListed)).second)
-      fin.Remove();
+    if (IsOfOneVertex(rings[i]) && !firstAt.try_emplace(VertexOf(fin)).second) fin.Remove();
     if (fin.IsRemoved() || joined.Whole(i) != i)
       rings[i].loop->Remove();
     else

@@ -11,6 +11,8 @@
 #include "sources/util/surfaces/Dtk_OffsetSurface.h"
 #include "sources/util/surfaces/Dtk_StandardRevolutionSurface.h"
 #include "sources/util/surfaces/Dtk_TransformedSurface.h"
+#include "sources/util/surfaces/SurfaceClosure.h"
+#include "xt/records/CurveValues.h"
 #include "xt/records/GeometryRecords.h"
 #include "xt/records/KeptValues.h"
 #include "xt/records/NodeValues.h"
@@ -75,21 +77,30 @@ Dtk_SurfacePtr StandInFor(const Dtk_Surface& surface) {
                                                             : Dtk_SurfacePtr(surface.ToNurbs());
 }
 
-// A surface that closes with unclamped knots shows it only once it is clamped. Else null.
-Dtk_SurfacePtr ClampedIfClosed(const Dtk_NurbsSurface& surface) {
-  if (surface.IsClamped(Along::kU) && surface.IsClamped(Along::kV)) return nullptr;
+bool IsClamped(const Dtk_NurbsSurface& surface) {
+  return surface.IsClamped(Along::kU) && surface.IsClamped(Along::kV);
+}
+
+// A surface that closes with unclamped knots shows it only once it is clamped, and a rounded one
+// once its seam is closed. Null for one that stays open, or shows it by itself.
+Dtk_SurfacePtr ClosedFormOf(const Dtk_NurbsSurface& surface) {
+  const bool isClamped = IsClamped(surface);
+  const Dtk_Closure meets = Dtk_CheckNurbsSurfaceClosure(surface, kXtResolution);
+  if (isClamped && !meets.inU && !meets.inV) return nullptr;
+  const XtSurfaceClosure before = ClosureOf(surface);
   const Dtk_NurbsSurfacePtr copy = Dtk_NurbsSurface::Create(surface);
-  Dtk_TrimNurbsSurfaceToDomain(*copy);
+  if (!isClamped) Dtk_TrimNurbsSurfaceToDomain(*copy);
+  if (IsClamped(*copy)) CloseSeams(*copy);
   const XtSurfaceClosure closure = ClosureOf(*copy);
-  const bool isClamped = copy->IsClamped(Along::kU) && copy->IsClamped(Along::kV);
-  return isClamped && (closure.u.isClosed || closure.v.isClosed) ? copy : nullptr;
+  if (isClamped && closure == before) return nullptr;
+  return IsClamped(*copy) && (closure.u.isClosed || closure.v.isClosed) ? copy : nullptr;
 }
 
 // Null when the surface goes as it is.
 Dtk_SurfacePtr BetterFormOf(const DtkParasolidWriteContext& context, const Dtk_Surface& surface,
                             XMT_NodeType type) {
   if (context.body.hasKeptData) return nullptr;
-  if (type == kXmtBSurface) return ClampedIfClosed(static_cast<const Dtk_NurbsSurface&>(surface));
+  if (type == kXmtBSurface) return ClosedFormOf(static_cast<const Dtk_NurbsSurface&>(surface));
   return IsApproximatedType(context.options.approximationLevel, type) ? surface.ToNurbs() : nullptr;
 }
 
@@ -118,7 +129,10 @@ Dtk_CurvePtr PreparedProfile(const Profile& profile) {
   if (range.start > range.end) std::swap(range.start, range.end);
   if (range.start <= -kUnbounded) range.start = -kReachOfEndlessLine;
   if (range.end >= kUnbounded) range.end = kReachOfEndlessLine;
-  if (auto* spline = dtk_Cast<Dtk_NurbsCurve>(curve.get())) Dtk_TrimNurbsCurveToDomain(*spline);
+  if (auto* spline = dtk_Cast<Dtk_NurbsCurve>(curve.get())) {
+    Dtk_TrimNurbsCurveToDomain(*spline);
+    CloseSeam(*spline);
+  }
   curve->TrimByParameters(range.start, range.end);
   if (curve->GetType() != DTK_TYPE_LINE) return curve;
   const Dtk_NurbsCurvePtr segment = curve->ToNurbs();

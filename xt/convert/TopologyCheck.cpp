@@ -9,17 +9,13 @@
 #include "sources/util/projection/Dtk_PointProjCurve2.h"
 #include "xt/convert/BodyNodeLists.h"
 #include "xt/convert/EdgeConversion.h"
+#include "xt/convert/FinLinks.h"
 #include "xt/convert/FinOrder.h"
 #include "xt/convert/TopologyWalks.h"
 
 namespace {
 
 constexpr double kProjectionTolerance = 0.001;  // millimetres
-
-DtkXtNode* LoopOf(const DtkXtNode& fin) { return fin.GetOwner(XtChain::kMember); }
-DtkXtNode* EdgeOf(const DtkXtNode& fin) { return fin.GetOwner(XtChain::kAcross); }
-DtkXtNode* VertexOf(const DtkXtNode& fin) { return fin.GetOwner(XtChain::kListed); }
-DtkXtNode& FaceOf(const DtkXtNode& fin) { return *LoopOf(fin)->GetOwner(XtChain::kMember); }
 
 bool IsAlone(const DtkXtNode& fin) {
   return !fin.GetNext(XtChain::kAcross) && !fin.GetPrevious(XtChain::kAcross);
@@ -123,7 +119,8 @@ void ReportDoubledEdges(DtkParasolidWriteContext& context, const DtkXtNode& vert
   pairs.erase(std::unique(pairs.begin(), pairs.end()), pairs.end());
   for (const auto& [a, b] : pairs) {
     if (DoubleAnEdge(passages[a], passages[b]))
-      context.Report(XtReport::kLoopEdgesBetweenTwoVertices, *FaceOf(*passages[a].arriving).entity);
+      context.Report(XtReport::kLoopEdgesBetweenTwoVertices,
+                     *FaceOf(*passages[a].arriving)->entity);
   }
 }
 
@@ -136,7 +133,7 @@ bool ReportNeighboursOfOneSense(DtkParasolidWriteContext& context, const Census&
     const DtkXtNode* other = fin->GetNext(XtChain::kAcross);
     if (!other) other = fin->GetPrevious(XtChain::kAcross);
     if (other && other->finSense == fin->finSense)
-      context.Report(XtReport::kNonManifoldTopology, FaceOf(*fin).sourceId);
+      context.Report(XtReport::kNonManifoldTopology, FaceOf(*fin)->sourceId);
   }
   return context.reports.size() > before;
 }

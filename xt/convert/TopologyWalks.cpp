@@ -84,17 +84,19 @@ std::vector<Dtk_Loop*> LoopsOf(const Dtk_Face& face) {
   return loops;
 }
 
-bool HasFreeEdge(const Dtk_Shell& shell) {
+std::vector<const Dtk_Edge*> FreeEdgesOf(const Dtk_Shell& shell) {
   std::unordered_map<const Dtk_Edge*, int> uses;
   for (const Dtk_OrientedFace& face : CollectShellFaces(shell))
     for (const Dtk_Loop* loop : LoopsOf(*face.face))
       for (const XtCoedgeUse& use : StoredCoedges(*loop)) ++uses[use.edge];
-  return std::ranges::any_of(uses, [](const auto& entry) {
-    const auto& [edge, count] = entry;
-    return count == 1 && edge &&
-           (edge->GetCurve(Dtk_Edge::Trim::kAsStored) ||
-            edge->GetStartVertexId() != edge->GetEndVertexId());
-  });
+  std::vector<const Dtk_Edge*> free;
+  for (const auto& [edge, count] : uses) {
+    if (count == 1 && edge &&
+        (edge->GetCurve(Dtk_Edge::Trim::kAsStored) ||
+         edge->GetStartVertexId() != edge->GetEndVertexId()))
+      free.push_back(edge);
+  }
+  return free;
 }
 
 std::optional<Dtk_pnt> PointOf(const Dtk_Vertex* vertex) {

@@ -43,7 +43,7 @@ std::vector<Dtk_ShellPtr> ShellsOf(const Dtk_Volume& volume);
 std::vector<Dtk_ShellPtr> ShellsFromOuter(const Dtk_Volume& volume);
 std::vector<Dtk_OrientedFace> CollectShellFaces(const Dtk_Shell& shell);
 std::vector<Dtk_Loop*> LoopsOf(const Dtk_Face& face);
-bool HasFreeEdge(const Dtk_Shell& shell);  // one that its faces use once, and that is no pole
+std::vector<const Dtk_Edge*> FreeEdgesOf(const Dtk_Shell& shell);  // used once, and no poles
 
 std::optional<Dtk_pnt> PointOf(const Dtk_Vertex* vertex);
 // Endless when one of them has no point.

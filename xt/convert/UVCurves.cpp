@@ -11,6 +11,7 @@
 #include "xt/convert/BodyNodeLists.h"
 #include "xt/convert/CurveConversion.h"
 #include "xt/convert/EdgeConversion.h"
+#include "xt/records/CurveValues.h"
 
 namespace {
 
@@ -39,6 +40,12 @@ bool MissesVertices(const Dtk_Curve& uvCurve, const Dtk_Surface& surface, const 
   };
   return misses(uvCurve.StartPoint(), use.FollowsUVCurve() ? use.Tail() : use.Head()) ||
          misses(uvCurve.EndPoint(), use.FollowsUVCurve() ? use.Head() : use.Tail());
+}
+
+// Where the approximation of a closed curve has its ends.
+bool HasCornerAtSeam(const Dtk_Curve& uvCurve) {
+  const auto* const spline = dtk_Cast<Dtk_NurbsCurve>(&uvCurve);
+  return spline && ClosureOf(*spline).HasCorner();
 }
 
 Dtk_CurvePtr Running(const Dtk_CurvePtr& curve, bool asItIs) {
@@ -85,7 +92,8 @@ Dtk_NurbsCurvePtr WrittenForm(const DtkParasolidWriteContext& context, const Dtk
 Dtk_CurvePtr UVCurveOfFin(const DtkParasolidWriteContext& context, const XtCoedgeUse& use) {
   if (use.coedge->GetUVCurve() && context.body.hasKeptData) return use.coedge->GetUVCurve();
   const Dtk_CurvePtr own = Clamped(use.coedge->GetUVCurve());
-  const bool isDoubtful = !own || context.face.hasOtherParameters;
+  const bool isTorn = own && HasCornerAtSeam(*own);
+  const bool isDoubtful = !own || isTorn || context.face.hasOtherParameters;
   const Dtk_CurvePtr inSpace = isDoubtful ? CurveBetweenVertices(*use.edge) : nullptr;
   if (!inSpace) return Running(own, use.FollowsUVCurve());
   // A mesh has no parameters: its fins have their curves in space.
@@ -94,7 +102,7 @@ Dtk_CurvePtr UVCurveOfFin(const DtkParasolidWriteContext& context, const XtCoedg
 
   const Dtk_SurfacePtr& surface = context.face.writtenSurface;
   const double tolerance = std::max(use.edge->GetTolerance().value, context.options.smallDistance);
-  if (own && !MissesEdge(*own, *surface, *inSpace, tolerance) &&
+  if (own && !isTorn && !MissesEdge(*own, *surface, *inSpace, tolerance) &&
       !MissesVertices(*own, *surface, use, tolerance))
     return Running(own, use.FollowsUVCurve());
   return Running(Dtk_UV3D_Convert::Curve3DToUV(surface, inSpace,

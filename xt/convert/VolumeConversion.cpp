@@ -107,7 +107,7 @@ void ConvertVolume(DtkParasolidWriteContext& context, const Dtk_VolumePtr& volum
       context.Report(XtReport::kInvalidTopology, *volume);
     return;
   }
-  const bool hasLostFin = topology->isOpen && !HasFreeEdge(*shells[0]);
+  const bool hasLostFin = topology->isOpen && FreeEdgesOf(*shells[0]).empty();
   if (hasLostFin || topology->isTwisted) context.Report(XtReport::kInvalidTopology, *volume);
   if (topology->isClosed) return FinishSolid(context, frame, *topology, others);
   context.body.nodes.push_back(&FinishBody(context, frame, *topology));

@@ -10,6 +10,7 @@
 #include "xt/convert/BodyNodeLists.h"
 #include "xt/convert/EdgeConversion.h"
 #include "xt/convert/EntityAttributes.h"
+#include "xt/convert/FinLinks.h"
 #include "xt/records/CurveValues.h"
 #include "xt/records/KeptValues.h"
 
@@ -64,7 +65,7 @@ class WireShell {
   }
 
   static void EndAt(DtkXtNode& fin, DtkXtNode& vertex) {
-    const auto& curve = EntityOf<Dtk_Curve>(*fin.GetOwner(XtChain::kAcross)->partner);
+    const auto& curve = EntityOf<Dtk_Curve>(*EdgeOf(fin)->partner);
     const Dtk_pnt end = EndOfCurve(curve, RunsAlong(fin.finSense));
     if (!vertex.isKept) {
       vertex.tolerance = std::max(vertex.tolerance, (end - PointValues(*vertex.partner)).Norm());

@@ -24,6 +24,7 @@ struct XtClosure {
   bool isPeriodic = false;  // closed without a corner
 
   bool HasCorner() const { return isClosed && !isPeriodic; }
+  bool operator==(const XtClosure&) const = default;
 };
 
 enum XtKnotType : uint8_t { kXtUnsetKnots = 1, kXtBezierKnots = 5, kXtClampedKnots = 6 };

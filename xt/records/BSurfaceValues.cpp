@@ -26,6 +26,22 @@ bool IsSmoothAtSeam(const Dtk_NurbsSurface& surface, Along closed) {
   return true;
 }
 
+void CloseSeam(Dtk_NurbsSurface& surface, Along closed) {
+  const size_t last = surface.GetNumPoints(closed) - 1;
+  if (last < kXtFewestLegsRound) return;
+  for (size_t line = 0; line < surface.GetNumPoints(Across(closed)); ++line) {
+    const auto at = [&](size_t i) {
+      return closed == Along::kU ? std::pair(i, line) : std::pair(line, i);
+    };
+    XtSeamPoints seam;
+    const std::pair<size_t, Dtk_pnt*> moved[] = {
+        {0, &seam.first}, {1, &seam.second}, {last - 1, &seam.lastButOne}, {last, &seam.last}};
+    for (const auto& [i, point] : moved) *point = surface.GetPoint(at(i).first, at(i).second);
+    seam.Close();
+    for (const auto& [i, point] : moved) surface.SetPoint(at(i).first, at(i).second, *point);
+  }
+}
+
 XtControlPoints ControlPointsOf(const Dtk_NurbsSurface& surface) {
   XtControlPoints control{{surface.GetPoints().begin(), surface.GetPoints().end()}, {}};
   if (!surface.IsRational()) return control;
@@ -82,6 +98,13 @@ XtSurfaceClosure ClosureOf(const Dtk_NurbsSurface& surface) {
   const Dtk_Closure closed = Dtk_CheckNurbsSurfaceClosure(surface, kXtSamePoint);
   return {{closed.inU, closed.inU && IsSmoothAtSeam(surface, Along::kU)},
           {closed.inV, closed.inV && IsSmoothAtSeam(surface, Along::kV)}};
+}
+
+void CloseSeams(Dtk_NurbsSurface& surface) {
+  const XtSurfaceClosure closure = ClosureOf(surface);
+  const Dtk_Closure meets = Dtk_CheckNurbsSurfaceClosure(surface, kXtResolution);
+  if (meets.inU && !closure.u.isPeriodic) CloseSeam(surface, Along::kU);
+  if (meets.inV && !closure.v.isPeriodic) CloseSeam(surface, Along::kV);
 }
 
 XtBSurfaceValues BSurfaceValues(const DtkXtNode& node, bool isValueMode) {

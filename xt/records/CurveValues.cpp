@@ -201,9 +201,37 @@ XtKnots KnotsOf(uint32_t degree, std::span<const double> fullKnotVector) {
   return knots;
 }
 
+void XtSeamPoints::Close() {
+  first = last = first + (last - first) / 2;
+  const Dtk_dir along = (second - lastButOne).GetNormalized();
+  const double ahead = along.DotProduct(second - first),
+               behind = along.DotProduct(first - lastButOne);
+  const Dtk_pnt straightSecond = first + ahead * along, straightLast = first - behind * along;
+  if (ahead > kXtResolution && behind > kXtResolution &&
+      second.IsEqual(straightSecond, kXtResolution) &&
+      lastButOne.IsEqual(straightLast, kXtResolution)) {
+    second = straightSecond;
+    lastButOne = straightLast;
+  }
+}
+
 bool AreSameDirection(const Dtk_dir& a, const Dtk_dir& b) {
   constexpr double kSameAngle = 1e-6;
   return a.DotProduct(b) > 0 && a.CrossProduct(b).Norm() <= kSameAngle * a.Norm() * b.Norm();
+}
+
+void CloseSeam(Dtk_NurbsCurve& curve) {
+  const size_t last = curve.GetNumPoints() - 1;
+  if (last < kXtFewestLegsRound || ClosureOf(curve).isPeriodic ||
+      !curve.GetPoint(0).IsEqual(curve.GetPoint(last), kXtResolution))
+    return;
+  XtSeamPoints seam{curve.GetPoint(0), curve.GetPoint(1), curve.GetPoint(last - 1),
+                    curve.GetPoint(last)};
+  seam.Close();
+  curve.SetPoint(0, seam.first);
+  curve.SetPoint(1, seam.second);
+  curve.SetPoint(last - 1, seam.lastButOne);
+  curve.SetPoint(last, seam.last);
 }
 
 bool DtkXt_IsClosedNurbsCurve(const Dtk_NurbsCurve& curve) {

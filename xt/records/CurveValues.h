@@ -7,7 +7,8 @@
 #include "xt/model/DtkParasolidWriteContext.h"
 #include "xt/model/GeometryValues.h"
 
-inline constexpr double kXtSamePoint = 1e-8;  // millimetres: ends this close make a curve closed
+// Millimetres: ends this close make a curve closed, and a receiver takes these for one point.
+inline constexpr double kXtSamePoint = 1e-8, kXtResolution = 1e-5;
 
 // Each for a node whose entity is of its kind.
 Dtk_pnt PointValues(const DtkXtNode& node);
@@ -39,6 +40,18 @@ XtFrame SquareFrame(const XtFrame& frame);
 XtKnots KnotsOf(uint32_t degree, std::span<const double> fullKnotVector);
 // Two tangents or normals at a seam make no corner.
 bool AreSameDirection(const Dtk_dir& a, const Dtk_dir& b);
+
+// Rounding leaves a closed spline with a gap at its seam, or a corner there. Ends that a receiver
+// can't tell apart become one point, without a corner when that moves no point any farther.
+void CloseSeam(Dtk_NurbsCurve& curve);
+
+// The control points on both sides of it.
+struct XtSeamPoints {
+  void Close();
+
+  Dtk_pnt first, second, lastButOne, last;
+};
+inline constexpr size_t kXtFewestLegsRound = 3;  // of a control polygon that closes
 
 // Of the whole curve, whatever its trim.
 bool DtkXt_IsClosedNurbsCurve(const Dtk_NurbsCurve& curve);

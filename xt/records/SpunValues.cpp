@@ -4,8 +4,8 @@
 #include <numbers>
 #include <vector>
 
-#include "cdtk/intersect/CDtkIntCv_CurveCurve.h"
 #include "geom/bridge/curves/DtkToCDtk_Curve.h"
+#include "geom/bridge/surfaces/AxisCrossings.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/surfaces/Dtk_TurnedSurface.h"
 #include "xt/records/CurveValues.h"
@@ -15,8 +15,7 @@
 namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
-constexpr double kCrossing = 1e-7;  // millimetres between a conic and an axis that meet
-constexpr double kOnAxis = 0.005;   // millimetres between the axis and an end that lies on it
+constexpr double kOnAxis = 0.005;  // millimetres between the axis and an end that lies on it
 
 // The ends of a trim that all but reach those of the curve lie there.
 Dtk_Range RangeOfProfile(const Dtk_Curve& profile, const Dtk_TurnedSurface& surface) {
@@ -32,30 +31,20 @@ Dtk_Range RangeOfProfile(const Dtk_Curve& profile, const Dtk_TurnedSurface& surf
   return {snapped(profile.GetParamMin(), whole.start), snapped(profile.GetParamMax(), whole.end)};
 }
 
-// The parameters of the points that the whole conic has on the axis: none, one or two. Rounded data
-// leave the axis a little beside the conic's plane, so it is laid into that.
-std::vector<double> CrossingsOfAxis(const Dtk_Ellipse& conic, const Dtk_RevolutionFrame& frame) {
-  constexpr double kReachOfAxis = 10000;  // millimetres
-  constexpr bool kWholeCarriers = true;
-  constexpr double kNoDirection = 1e-6;  // of an axis that stands square on the plane
+// The parameters of the points that the whole conic has on the axis: none, one or two.
+std::vector<double> PlacesOnAxis(const Dtk_Ellipse& conic, const Dtk_RevolutionFrame& frame) {
+  constexpr double kOnePoint = 1e-7;  // millimetres
   const std::unique_ptr<CDtk3d_Curve> profile = DtkToCDtk_Ellipse(conic);
-  const Dtk_dir normal = conic.GetZDirection(), direction = frame.axis.GetNormalized();
-  const Dtk_dir flat = direction - direction.DotProduct(normal) * normal;
-  if (!profile || flat.Norm() < kNoDirection) return {};
-  const double height = (frame.origin - conic.GetCenterPoint()).DotProduct(normal);
-  CDtk3d_Line axis(frame.origin - height * normal, flat.GetNormalized());
-  axis.SetRange(-kReachOfAxis, kReachOfAxis);
-  const CDtkIntCv_CurveCurve intersection(*profile, axis, kCrossing, kWholeCarriers);
-
+  if (!profile) return {};
   std::vector<Dtk_pnt> met;
-  for (const CDtkIntCv_Result& hit : intersection.Results()) {
-    const bool isNew = met.empty() || (hit.point - met[0]).Norm() > kCrossing;
-    if (isNew && met.size() < 2 && frame.DistanceFromAxis(hit.point) < kOnAxis)
-      met.push_back(hit.point);
+  for (const CDtkIntCv_Result& hit :
+       CrossingsOfAxis(*profile, {frame.origin, frame.axis.GetNormalized()})) {
+    const bool isNew = met.empty() || (hit.point - met[0]).Norm() > kOnePoint;
+    if (isNew && met.size() < 2) met.push_back(hit.point);
   }
-  std::vector<double> crossings;
-  for (const Dtk_pnt& point : met) crossings.push_back(conic.GetParameterOfPoint(point).value);
-  return crossings;
+  std::vector<double> places;
+  for (const Dtk_pnt& point : met) places.push_back(conic.GetParameterOfPoint(point).value);
+  return places;
 }
 
 // The arc from crossing to crossing on which the range lies.
@@ -87,7 +76,7 @@ XtSpunValues SpunValues(const DtkParasolidWriteContext& context, const DtkXtNode
 
   Dtk_Range range = RangeOfProfile(profile, surface);
   if (const auto* conic = dtk_Cast<Dtk_Ellipse>(&profile)) {
-    const std::vector<double> crossings = CrossingsOfAxis(*conic, frame);
+    const std::vector<double> crossings = PlacesOnAxis(*conic, frame);
     if (!crossings.empty()) range = ArcBetween(crossings, range);
   }
   const Dtk_pnt start = profile.EvaluatePoint(range.start).value,

@@ -165,10 +165,8 @@ Dtk_transfo ParameterMapOf(const DtkParasolidWriteContext& context, const DtkXtN
 }
 
 bool LiesBeyondAxis(const Dtk_ToroidalSurface& torus) {
-  constexpr double kWholeTurn = 2 * pi - 1e-8;
   const double sign = SignOf(torus.GetMinorRadius());
-  const Dtk_Domain box = torus.GetDomain();
-  const bool isWhole = box.vMax - box.vMin > kWholeTurn;
+  const bool isWhole = IsWholeTurn(RangeOf(torus.GetDomain(), Along::kV));
   const double reach = isWhole ? 0 : torus.GetMinorRadius() * std::cos(MiddleOfV(torus));
   return sign * (torus.GetMajorRadius() + reach) < 0;
 }

@@ -24,9 +24,12 @@ XtBSurfaceValues BSurfaceValues(const DtkXtNode& node, bool isValueMode);
 bool LiesBeyondAxis(const Dtk_ToroidalSurface& torus);
 
 struct XtSurfaceClosure {
+  bool operator==(const XtSurfaceClosure&) const = default;
+
   XtClosure u, v;
 };
 XtSurfaceClosure ClosureOf(const Dtk_NurbsSurface& surface);
+void CloseSeams(Dtk_NurbsSurface& surface);  // as that of a curve
 
 // Takes (u, v, 0) on the node's entity to the parameters of the same point on its record. A mirror
 // image where the normals of the two are opposite.

@@ -29,75 +29,76 @@ Dtk_Range Heights(const CDtk3d_Cone& cone) {
 class PinBesideAxis {
  public:
   PinBesideAxis(Section& section, const Dtk_dir& toPin)
-      : section_(section),
-        cone_(section.As<CDtk3d_Cone>(kMajor)),
-        pin_(std::abs(section.As<CDtk3d_Cylinder>(kMinor).TotalRadius())),
-        apart_(toPin.Norm()),
-        outwards_(toPin / apart_),
-        aside_(outwards_.CrossProduct(cone_.Position().Z)) {}
+      : m_section(section),
+        m_cone(section.As<CDtk3d_Cone>(kMajor)),
+        m_pin(std::abs(section.As<CDtk3d_Cylinder>(kMinor).TotalRadius())),
+        m_apart(toPin.Norm()),
+        m_outwards(toPin / m_apart),
+        m_aside(m_outwards.CrossProduct(m_cone.Position().Z)) {}
 
   Status Intersect() {
-    const Dtk_Range heights = Heights(cone_);
+    const Dtk_Range heights = Heights(m_cone);
     const auto [least, most] =
-        std::minmax({cone_.RadiusAt(heights.start), cone_.RadiusAt(heights.end)});
-    if (pin_ - kTolerance > apart_ || least < -kTolerance) return kUnanswered;
-    if (apart_ > pin_ + most - kTolerance || apart_ < least - pin_ + kTolerance) return kNone;
+        std::minmax({m_cone.RadiusAt(heights.start), m_cone.RadiusAt(heights.end)});
+    if (m_pin - kTolerance > m_apart || least < -kTolerance) return kUnanswered;
+    if (m_apart > m_pin + most - kTolerance || m_apart < least - m_pin + kTolerance) return kNone;
     Sample(SampledHeights(heights));
-    if (left_.size() > 1) AddBranches();
-    return section_.Outcome();
+    if (m_left.size() > 1) AddBranches();
+    return m_section.Outcome();
   }
 
  private:
   // From where the cone reaches the pin, if it does so among these heights, to where it holds it.
   Dtk_Range SampledHeights(const Dtk_Range& heights) const {
     const auto held = [&](double v) { return std::clamp(v, heights.start, heights.end); };
-    const double reaches = cone_.HeightAtRadius(apart_ - pin_);
-    const Dtk_Range sampled{held(reaches), held(cone_.HeightAtRadius(apart_ + pin_))};
+    const double reaches = m_cone.HeightAtRadius(m_apart - m_pin);
+    const Dtk_Range sampled{held(reaches), held(m_cone.HeightAtRadius(m_apart + m_pin))};
     return IsZero(sampled.start - reaches) ? sampled : sampled.Rising();
   }
 
   void Sample(const Dtk_Range& heights) {
     constexpr int kSteps = 64;
-    const double sag = std::sin(cone_.HalfAngle()) * cone_.OffsetDistance();
+    const double sag = std::sin(m_cone.HalfAngle()) * m_cone.OffsetDistance();
     for (int k = 0; k <= kSteps; ++k) {
       const double v = std::lerp(heights.start, heights.end, 1.0 * k / kSteps),
-                   radius = cone_.RadiusAt(v);
-      const bool touch = IsZero(std::abs(apart_ - radius) - pin_);
-      const double way = touch ? radius : ((radius - pin_) * (radius + pin_) / apart_ + apart_) / 2;
+                   radius = m_cone.RadiusAt(v);
+      const bool touch = IsZero(std::abs(m_apart - radius) - m_pin);
+      const double way =
+          touch ? radius : ((radius - m_pin) * (radius + m_pin) / m_apart + m_apart) / 2;
       if (!touch && std::abs(way) > radius) continue;
-      const Dtk_pnt middle = cone_.Position().FromLocal({0, 0, v - sag}) + way * outwards_;
-      left_.push_back(middle + Leg(radius, way) * aside_);
-      right_.push_back(middle - Leg(radius, way) * aside_);
+      const Dtk_pnt middle = m_cone.Position().FromLocal({0, 0, v - sag}) + way * m_outwards;
+      m_left.push_back(middle + Leg(radius, way) * m_aside);
+      m_right.push_back(middle - Leg(radius, way) * m_aside);
     }
   }
 
   // The two chains are one branch where they meet.
   void AddBranches() {
-    const bool meetAtStart = IsZero(Distance(left_.front(), right_.front()));
-    const bool meetAtEnd = IsZero(Distance(left_.back(), right_.back()));
+    const bool meetAtStart = IsZero(Distance(m_left.front(), m_right.front()));
+    const bool meetAtEnd = IsZero(Distance(m_left.back(), m_right.back()));
     if (meetAtEnd) {
-      left_.insert(left_.end(), right_.rbegin() + 1, right_.rend());
+      m_left.insert(m_left.end(), m_right.rbegin() + 1, m_right.rend());
     } else if (meetAtStart) {
-      std::ranges::reverse(left_);
-      left_.insert(left_.end(), right_.begin() + 1, right_.end());
+      std::ranges::reverse(m_left);
+      m_left.insert(m_left.end(), m_right.begin() + 1, m_right.end());
     }
-    Add(left_, meetAtStart && meetAtEnd ? Result::kClosed : 0u);
-    if (!meetAtStart && !meetAtEnd) Add(right_, 0);
+    Add(m_left, meetAtStart && meetAtEnd ? Result::kClosed : 0u);
+    if (!meetAtStart && !meetAtEnd) Add(m_right, 0);
   }
 
   void Add(const std::vector<Dtk_pnt>& points, uint32_t flags) {
-    Seeds seeds = section_.SeedsAt(points);
+    Seeds seeds = m_section.SeedsAt(points);
     for (CDtkIntSf_Point& seed : seeds) {
-      if (IsZero(Distance(seed.point, cone_.GetApex()))) seed.tangent = aside_;
+      if (IsZero(Distance(seed.point, m_cone.GetApex()))) seed.tangent = m_aside;
     }
-    section_.AddOriented(section_.Traced(seeds, flags));
+    m_section.AddOriented(m_section.Traced(seeds, flags));
   }
 
-  Section& section_;
-  const CDtk3d_Cone& cone_;
-  const double pin_, apart_;  // the cylinder's radius, and the distance of the axes
-  const Dtk_dir outwards_, aside_;
-  std::vector<Dtk_pnt> left_, right_;
+  Section& m_section;
+  const CDtk3d_Cone& m_cone;
+  const double m_pin, m_apart;  // the cylinder's radius, and the distance of the axes
+  const Dtk_dir m_outwards, m_aside;
+  std::vector<Dtk_pnt> m_left, m_right;
 };
 
 }  // namespace

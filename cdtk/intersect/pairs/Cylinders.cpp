@@ -44,72 +44,73 @@ Status IntersectParallelCylinders(Section& section, const CDtk3d_Cylinder& a,
 // thick one's axis, where the two axes come closest, to its own.
 class SkewCylinders {
  public:
-  explicit SkewCylinders(Section& section) : section_(section) {
+  explicit SkewCylinders(Section& section) : m_section(section) {
     const auto &thick = section.As<CDtk3d_Cylinder>(kMinor),
                &thin = section.As<CDtk3d_Cylinder>(kMajor);
-    thick_ = thick.TotalRadius();
-    thin_ = thin.TotalRadius();
+    m_thick = thick.TotalRadius();
+    m_thin = thin.TotalRadius();
     const Dtk_Axis a = thick.Axis(), b = thin.Axis();
     const Dtk_dir x =
         TurnedAlong(b.direction.CrossProduct(a.direction).GetNormalized(), b.point - a.point);
     const Dtk_dir y = b.direction.CrossProduct(x);
     const Dtk_pnt onThick = a.point + WayTo({b.point, y}, a) * a.direction;
-    apart_ = (b.point - onThick).DotProduct(x);
-    frame_ = CDtk3d_Axis3(onThick + apart_ * x, x, y);
-    sine_ = a.direction.DotProduct(y);
-    cosine_ = a.direction.DotProduct(b.direction);
-    perQuarter_ = StepCount(thick_, kPi / 4);
+    m_apart = (b.point - onThick).DotProduct(x);
+    m_frame = CDtk3d_Axis3(onThick + m_apart * x, x, y);
+    m_sine = a.direction.DotProduct(y);
+    m_cosine = a.direction.DotProduct(b.direction);
+    m_perQuarter = StepCount(m_thick, kPi / 4);
   }
 
   Status Intersect() {
-    const double difference = thick_ - thin_;
-    if (IsZero(difference) && IsZero(apart_)) {
+    const double difference = m_thick - m_thin;
+    if (IsZero(difference) && IsZero(m_apart)) {
       AddHalfEllipses();
-    } else if (IsZero(apart_ - std::abs(difference))) {
+    } else if (IsZero(m_apart - std::abs(difference))) {
       AddTouchingLoops();
-    } else if (apart_ < difference) {
+    } else if (m_apart < difference) {
       for (const double sign : {1, -1}) Add(LoopRound(sign), Result::kClosed);
-    } else if (apart_ < thick_ + thin_ - kTolerance) {
+    } else if (m_apart < m_thick + m_thin - kTolerance) {
       AddOneLoop();
     }
-    return section_.Outcome();
+    return m_section.Outcome();
   }
 
  private:
   // The generator at that angle meets the thick cylinder twice; sign 0 asks for the middle.
   Dtk_pnt PointAt(double angle, double sign) const {
-    const double x = thin_ * std::cos(angle), y = thin_ * std::sin(angle);
-    return frame_.FromLocal({x, y, (cosine_ * y + sign * Leg(thick_, x + apart_)) / sine_});
+    const double x = m_thin * std::cos(angle), y = m_thin * std::sin(angle);
+    return m_frame.FromLocal({x, y, (m_cosine * y + sign * Leg(m_thick, x + m_apart)) / m_sine});
   }
 
   void Add(const Seeds& seeds, uint32_t flags) {
-    section_.AddOriented(section_.Traced(seeds, flags));
+    m_section.AddOriented(m_section.Traced(seeds, flags));
   }
 
   Seeds LoopRound(double sign, bool fromDoublePoint = false) const {
-    const int steps = 4 * perQuarter_;
+    const int steps = 4 * m_perQuarter;
     std::vector<Dtk_pnt> points{PointAt(0, fromDoublePoint ? 0 : sign)};
     for (int i = 1; i < steps; ++i) points.push_back(PointAt(kTwoPi * i / steps, sign));
     points.push_back(points.front());
-    return section_.SeedsAt(points);
+    return m_section.SeedsAt(points);
   }
 
   void AddOneLoop() {
-    const double first = std::acos(std::clamp((thick_ - apart_) / thin_, -1.0, 1.0));
+    const double first = std::acos(std::clamp((m_thick - m_apart) / m_thin, -1.0, 1.0));
     const double span = kTwoPi - 2 * first;
-    const int steps = CountOf(2 * span / kPi * perQuarter_ + 0.5, 3, 4 * perQuarter_);
+    const int steps = CountOf(2 * span / kPi * m_perQuarter + 0.5, 3, 4 * m_perQuarter);
     std::vector<Dtk_pnt> points;
     for (int i = 0; i <= 2 * steps; ++i) {
       const int k = std::min(i, 2 * steps - i);
       const double sign = k == 0 || k == steps ? 0 : i < steps ? 1 : -1;
       points.push_back(PointAt(first + span * k / steps, sign));
     }
-    Add(section_.SeedsAt(points), Result::kClosed);
+    Add(m_section.SeedsAt(points), Result::kClosed);
   }
 
   void AddTouchingLoops() {
     const auto tangent = [&](double sign) {
-      return (cosine_ * thin_ + sign * Root(thin_ * thick_)) / sine_ * frame_.Z + thin_ * frame_.Y;
+      return (m_cosine * m_thin + sign * Root(m_thin * m_thick)) / m_sine * m_frame.Z +
+             m_thin * m_frame.Y;
     };
     for (const double sign : {1, -1}) {
       Seeds seeds = LoopRound(sign, /*fromDoublePoint=*/true);
@@ -119,29 +120,29 @@ class SkewCylinders {
   }
 
   void AddHalfEllipses() {
-    const int steps = 2 * perQuarter_;
-    for (const double rise : {sine_ / (1 - cosine_), -sine_ / (1 + cosine_)}) {
-      const Dtk_dir across = frame_.Y + rise * frame_.Z;
+    const int steps = 2 * m_perQuarter;
+    for (const double rise : {m_sine / (1 - m_cosine), -m_sine / (1 + m_cosine)}) {
+      const Dtk_dir across = m_frame.Y + rise * m_frame.Z;
       for (const double start : {0.0, kPi}) {
         std::vector<Dtk_pnt> points;
         for (int i = 0; i <= steps; ++i) {
           const double angle = start + kPi * i / steps;
-          points.push_back(frame_.origin +
-                           thin_ * (std::cos(angle) * frame_.X + std::sin(angle) * across));
+          points.push_back(m_frame.origin +
+                           m_thin * (std::cos(angle) * m_frame.X + std::sin(angle) * across));
         }
-        Seeds seeds = section_.SeedsAt(points);
+        Seeds seeds = m_section.SeedsAt(points);
         SetEndTangents(seeds, across, across);
         Add(seeds, Result::kBetweenDoublePoints);
       }
     }
   }
 
-  Section& section_;
-  CDtk3d_Axis3 frame_;
-  double thick_, thin_;   // the radii
-  double apart_;          // the axes
-  double sine_, cosine_;  // the thick one's axis is (0, sine, cosine)
-  int perQuarter_;
+  Section& m_section;
+  CDtk3d_Axis3 m_frame;
+  double m_thick, m_thin;   // the radii
+  double m_apart;           // the axes
+  double m_sine, m_cosine;  // the thick one's axis is (0, sine, cosine)
+  int m_perQuarter;
 };
 
 }  // namespace

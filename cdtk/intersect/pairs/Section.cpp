@@ -123,7 +123,7 @@ Result Section::IsoResult(IsoLine line, uint32_t flags) const {
   if (!(flags & Result::kContact)) {
     const double middle = ParamAtShare(*result.curve, 0.5);
     CDtk3d_ParamPair uv;
-    uv[side] = Uv(fixed, value, (run.start + run.end) / 2);
+    uv[side] = Uv(fixed, value, run.Middle());
     uv[Opposite(side)] = ParamOf(Opposite(side), result.curve->PointAt(middle));
     if (result.curve->DerivativeAt(middle).DotProduct(Sense(uv)) < 0) {
       result.curve->Reverse();

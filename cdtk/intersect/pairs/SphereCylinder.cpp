@@ -12,40 +12,42 @@ namespace {
 class SphereBesideAxis {
  public:
   explicit SphereBesideAxis(Section& section)
-      : section_(section),
-        cylinder_(section.As<CDtk3d_Cylinder>(kMinor)),
-        sphere_(section.As<CDtk3d_Sphere>(kMajor)),
-        pin_(cylinder_.TotalRadius()),
-        ball_(sphere_.TotalRadius()),
-        frame_(CDtk3d_Axis3::TowardsPoint(sphere_.Centre().ProjectOnLine(cylinder_.Axis()),
-                                          sphere_.Centre(), cylinder_.Position().Z)),
-        apart_(Distance(frame_.origin, sphere_.Centre())),
-        steps_(StepCount(std::max(pin_, ball_), kPi / 4)) {}
+      : m_section(section),
+        m_cylinder(section.As<CDtk3d_Cylinder>(kMinor)),
+        m_sphere(section.As<CDtk3d_Sphere>(kMajor)),
+        m_pin(m_cylinder.TotalRadius()),
+        m_ball(m_sphere.TotalRadius()),
+        m_frame(CDtk3d_Axis3::TowardsPoint(m_sphere.Centre().ProjectOnLine(m_cylinder.Axis()),
+                                           m_sphere.Centre(), m_cylinder.Position().Z)),
+        m_apart(Distance(m_frame.origin, m_sphere.Centre())),
+        m_steps(StepCount(std::max(m_pin, m_ball), kPi / 4)) {}
 
   Status Intersect() {
-    if (apart_ > ball_ + pin_ - kTolerance || apart_ < pin_ - ball_ + kTolerance) return kNone;
+    if (m_apart > m_ball + m_pin - kTolerance || m_apart < m_pin - m_ball + kTolerance)
+      return kNone;
     // The cosine of the angle up to which generators meet the sphere.
-    const double limit = (pin_ * pin_ + apart_ * apart_ - ball_ * ball_) / (2 * pin_ * apart_);
+    const double limit =
+        (m_pin * m_pin + m_apart * m_apart - m_ball * m_ball) / (2 * m_pin * m_apart);
     if (IsZero(limit + 1)) {
       AddTouchingLoops();
     } else if (limit < -1) {
       for (const double sign : {1, -1})
-        AddLoop(section_.SeedsAt(Arc(kPi, sign, /*endsMeet=*/false)), Result::kClosed);
+        AddLoop(m_section.SeedsAt(Arc(kPi, sign, /*endsMeet=*/false)), Result::kClosed);
     } else {
       const double widest = std::acos(std::min(limit, 1.0));
       std::vector<Dtk_pnt> points = Arc(widest, 1, /*endsMeet=*/true);
       const std::vector<Dtk_pnt> lower = Arc(widest, -1, /*endsMeet=*/true);
       points.insert(points.end(), lower.begin() + 1, lower.end());
-      AddLoop(section_.SeedsAt(points), Result::kClosed);
+      AddLoop(m_section.SeedsAt(points), Result::kClosed);
     }
-    return section_.Outcome();
+    return m_section.Outcome();
   }
 
  private:
   // Above the centre or below it, by the sign; level with it for 0.
   Dtk_pnt PointAt(double angle, double sign) const {
-    const double x = pin_ * std::cos(angle), y = pin_ * std::sin(angle);
-    return frame_.FromLocal({x, y, sign * Leg(ball_, std::hypot(x - apart_, y))});
+    const double x = m_pin * std::cos(angle), y = m_pin * std::sin(angle);
+    return m_frame.FromLocal({x, y, sign * Leg(m_ball, std::hypot(x - m_apart, y))});
   }
 
   // Next to a pole the sphere's pcurve turns much faster than the curve, so a step is halved there.
@@ -53,12 +55,12 @@ class SphereBesideAxis {
                          int halvings = 6) const {
     constexpr double kWidestTurn = 0.25;
     const auto longitude = [&](double angle) {
-      return sphere_.ParamOfPoint(PointAt(angle, sign)).y;
+      return m_sphere.ParamOfPoint(PointAt(angle, sign)).y;
     };
     if (halvings == 0 ||
         std::abs(std::remainder(longitude(step.end) - longitude(step.start), kTwoPi)) < kWidestTurn)
       return;
-    const double middle = (step.start + step.end) / 2;
+    const double middle = step.Middle();
     AppendInnerPoints(points, {step.start, middle}, sign, halvings - 1);
     points.push_back(PointAt(middle, sign));
     AppendInnerPoints(points, {middle, step.end}, sign, halvings - 1);
@@ -67,20 +69,20 @@ class SphereBesideAxis {
   // Above the centre with rising angles, or below it with falling ones. With endsMeet both start
   // and end level with the centre.
   std::vector<Dtk_pnt> Arc(double widest, double sign, bool endsMeet) const {
-    const double step = sign * widest / steps_;
+    const double step = sign * widest / m_steps;
     std::vector<Dtk_pnt> points;
-    for (int i = -steps_; i <= steps_; ++i) {
-      points.push_back(PointAt(i * step, endsMeet && std::abs(i) == steps_ ? 0 : sign));
-      if (i < steps_) AppendInnerPoints(points, {i * step, (i + 1) * step}, sign);
+    for (int i = -m_steps; i <= m_steps; ++i) {
+      points.push_back(PointAt(i * step, endsMeet && std::abs(i) == m_steps ? 0 : sign));
+      if (i < m_steps) AppendInnerPoints(points, {i * step, (i + 1) * step}, sign);
     }
     return points;
   }
 
   // Through the double point, each loop runs on into the other.
   void AddTouchingLoops() {
-    const double next = kPi - kPi / steps_;
+    const double next = kPi - kPi / m_steps;
     for (const double sign : {1, -1}) {
-      Seeds seeds = section_.SeedsAt(Arc(kPi, sign, /*endsMeet=*/true));
+      Seeds seeds = m_section.SeedsAt(Arc(kPi, sign, /*endsMeet=*/true));
       SetEndTangents(seeds, PointAt(-next, 1) - PointAt(next, -1),
                      PointAt(next, 1) - PointAt(-next, -1));
       AddLoop(seeds, Result::kBetweenDoublePoints);
@@ -92,10 +94,10 @@ class SphereBesideAxis {
     constexpr double kThroughPole = 0.01;
     std::vector<double> params;
     for (const double sign : {1, -1}) {
-      const Dtk_pnt pole = sphere_.Centre() + sign * ball_ * sphere_.Position().Z;
-      if (!IsZero(Distance(pole, pole.ProjectOnLine(cylinder_.Axis())) - pin_)) continue;
-      const Dtk_2dpnt uv = section_.Unwrapped(kMinor, section_.ParamOf(kMinor, pole),
-                                              polygon.ComputeBoundingBox().Center());
+      const Dtk_pnt pole = m_sphere.Centre() + sign * m_ball * m_sphere.Position().Z;
+      if (!IsZero(Distance(pole, pole.ProjectOnLine(m_cylinder.Axis())) - m_pin)) continue;
+      const Dtk_2dpnt uv = m_section.Unwrapped(kMinor, m_section.ParamOf(kMinor, pole),
+                                               polygon.ComputeBoundingBox().Center());
       const CDtk2d_Foot foot = polygon.ProjectPoint(uv, std::nullopt);
       if (foot.found && Distance(foot.P, uv) < kThroughPole &&
           foot.t > polygon.Start() + kTolerance && foot.t < polygon.End() - kTolerance)
@@ -111,43 +113,43 @@ class SphereBesideAxis {
     std::vector<double> cuts = polygon ? PolesOn(*polygon) : std::vector<double>();
     const auto cubic = cuts.empty() ? nullptr : CubicThrough(seeds);
     if (!cubic) {
-      section_.AddOriented(section_.Traced(seeds, flags));
+      m_section.AddOriented(m_section.Traced(seeds, flags));
       return;
     }
     cuts.insert(cuts.begin(), polygon->Start());
     cuts.push_back(polygon->End());
     for (size_t k = 1; k < cuts.size(); ++k) {
-      Result piece = section_.Retraced(RoughPiece(*cubic, *polygon, {cuts[k - 1], cuts[k]}));
+      Result piece = m_section.Retraced(RoughPiece(*cubic, *polygon, {cuts[k - 1], cuts[k]}));
       if (!piece.IsComplete()) continue;
       bool startsLoop = k == 1, endsLoop = k + 1 == cuts.size();
-      if (section_.RunsBackwards(*piece.curve)) {
+      if (m_section.RunsBackwards(*piece.curve)) {
         piece.Reverse();
         std::swap(startsLoop, endsLoop);
       }
       const bool touches = flags == Result::kBetweenDoublePoints;
       piece.flags = (touches && startsLoop ? Result::kStartsAtDoublePoint : Result::kStartsAtCut) |
                     (touches && endsLoop ? Result::kEndsAtDoublePoint : Result::kEndsAtCut);
-      section_.AddResult(std::move(piece));
+      m_section.AddResult(std::move(piece));
     }
   }
 
   Result RoughPiece(const CDtk3d_Curve& cubic, const CDtk2d_Curve& polygon,
                     const Dtk_Range& range) const {
     Result piece{cubic.Clone(), {polygon.Clone(), nullptr}};
-    piece.curve->SetLimits(cylinder_.PointAt(polygon.PointAt(range.start)),
-                           cylinder_.PointAt(polygon.PointAt(range.end)));
+    piece.curve->SetLimits(m_cylinder.PointAt(polygon.PointAt(range.start)),
+                           m_cylinder.PointAt(polygon.PointAt(range.end)));
     piece.pcurves[kMinor]->SetRange(range.start, range.end);
-    piece.pcurves[kMajor] = sphere_.ProjectCurve(*piece.curve, section_.Tolerance(), kTolerance);
+    piece.pcurves[kMajor] = m_sphere.ProjectCurve(*piece.curve, m_section.Tolerance(), kTolerance);
     return piece;
   }
 
-  Section& section_;
-  const CDtk3d_Cylinder& cylinder_;
-  const CDtk3d_Sphere& sphere_;
-  const double pin_, ball_;   // the radii
-  const CDtk3d_Axis3 frame_;  // on the cylinder's axis, with X towards the sphere's centre
-  const double apart_;
-  const int steps_;
+  Section& m_section;
+  const CDtk3d_Cylinder& m_cylinder;
+  const CDtk3d_Sphere& m_sphere;
+  const double m_pin, m_ball;  // the radii
+  const CDtk3d_Axis3 m_frame;  // on the cylinder's axis, with X towards the sphere's centre
+  const double m_apart;
+  const int m_steps;
 };
 
 }  // namespace

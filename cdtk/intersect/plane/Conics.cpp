@@ -154,7 +154,7 @@ double LongerRadius(const CDtk2d_Conic& ellipse) {
 // Next to it the other curve has to come by whole periods.
 Dtk_2dpnt ReferencePoint(const CDtk2d_Conic& conic) {
   if (conic.IsPeriodic() || !conic.IsBounded()) return conic.Position().origin;
-  return conic.PointAt((conic.Start() + conic.End()) / 2);
+  return conic.PointAt(conic.Range().Middle());
 }
 
 }  // namespace

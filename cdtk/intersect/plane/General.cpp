@@ -50,9 +50,8 @@ Outcome SearchInEvenPlane(const CurvePair& pair, const EvenPlane& even) {
     hit.t1 = ParamBeforeScaling(pair.curve1, hit);
     hit.t2 = ParamBeforeScaling(pair.curve2, hit.Swapped());
   }
-  // Between its nodes, a scaled curve of nodes isn't the image of the curve.
-  const bool hasNodes = pair.HigherKind().Kind() >= CDtk2d_Kind::kHermite;
-  return hasNodes && !outcome.hits.empty() ? pair.RefineResults(outcome.hits) : outcome;
+  // The scaled plane hides gaps, and between its nodes a scaled curve of nodes is another one.
+  return outcome.hits.empty() ? outcome : pair.RefineResults(outcome.hits);
 }
 
 // Of two hits at one place, the later one stays when it lies inside the first curve.

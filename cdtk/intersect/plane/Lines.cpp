@@ -6,7 +6,7 @@ namespace cdtk::in_plane {
 namespace {
 
 Dtk_2dpnt ReferencePoint(const CDtk2d_Line& line) {
-  return line.IsBounded() ? line.PointAt((line.Start() + line.End()) / 2) : line.Origin();
+  return line.IsBounded() ? line.PointAt(line.Range().Middle()) : line.Origin();
 }
 
 Outcome IntersectUnbounded(const CDtk2d_Line& a, const CDtk2d_Line& b, double tolerance) {

@@ -134,13 +134,12 @@ class ChordAtCircle {
     const double before = Height(m_from.point), after = Height(m_to.point);
     const bool crosses =
         std::min(std::abs(before), std::abs(after)) > kTolerance && before * after < 0;
-    const bool fromIsOn = IsOnCircle(m_from.point), toIsOn = IsOnCircle(m_to.point);
-    if (crosses || (!fromIsOn && !toIsOn)) {
-      for (const Dtk_2dpnt& point : InnerPoints(crosses)) add({point, polygon.ParamOfPoint(point)});
-      return;
+    if (IsOnCircle(m_from.point)) add(m_from);
+    for (const Dtk_2dpnt& point : InnerPoints(crosses)) {
+      if (!StandsFor(m_from, point) && !StandsFor(m_to, point))
+        add({point, polygon.ParamOfPoint(point)});
     }
-    if (fromIsOn) add(m_from);
-    if (toIsOn && m_to.place == kEnd1) add(m_to);
+    if (m_to.place == kEnd1 && IsOnCircle(m_to.point)) add(m_to);
   }
 
  private:
@@ -151,6 +150,11 @@ class ChordAtCircle {
     const Dtk_2ddir outwards = (point - m_circle.Centre()).Normalized();
     return outwards.Norm() > 0 &&
            m_pair.Distance(point, m_circle.Centre() + m_radius * outwards) < m_pair.tolerance;
+  }
+
+  // A corner on the circle, for a crossing up to which the chord doesn't leave the circle.
+  bool StandsFor(const Spot& corner, const Dtk_2dpnt& crossing) const {
+    return IsOnCircle(corner.point) && IsOnCircle(crossing.ScaleAbout(corner.point, 0.5));
   }
 
   std::vector<Dtk_2dpnt> InnerPoints(bool crosses) const {

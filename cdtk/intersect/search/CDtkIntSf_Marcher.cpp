@@ -202,7 +202,7 @@ void CDtkIntSf_Marcher::ChooseTangent(const Dtk_dir& reference) {
 // Into the period that lies evenly about the range: from its start on, when that is a whole one.
 void CDtkIntSf_Marcher::StoreParams() {
   m_current.uv = ParamsOf(m_at);
-  for (const Param param : kAllParams) {
+  for (const Param param : kPairParams) {
     const double period = Period(param);
     if (period == 0) continue;
     const double start = Surface(param.surface).Range(param.along).Middle() - period / 2;

@@ -103,7 +103,7 @@ bool CDtkIntSf_Marcher::TryCloseLoop() {
     m_points.pop_back();
     return false;
   }
-  for (const Param param : kAllParams)
+  for (const Param param : kPairParams)
     ValueOf(m_current.uv, param) += SeamJump(param) * Period(param);
   AppendCurrent();
   return true;
@@ -307,12 +307,12 @@ int CDtkIntSf_Marcher::SeamJump(CDtk3d_PairParam param) const {
 }
 
 bool CDtkIntSf_Marcher::CrossesSeam() const {
-  return std::ranges::any_of(kAllParams, [&](Param param) { return SeamJump(param) != 0; });
+  return std::ranges::any_of(kPairParams, [&](Param param) { return SeamJump(param) != 0; });
 }
 
 // A start on a seam takes the side to which the branch leaves.
 bool CDtkIntSf_Marcher::MoveLastPointAcrossSeams() {
-  for (const Param param : kAllParams) {
+  for (const Param param : kPairParams) {
     const CDtk3d_ParamRange& range = Surface(param.surface).Range(param.along);
     if (const int jump = SeamJump(param))
       ValueOf(m_points.back().uv, param) = jump > 0 ? range.min : range.max;

@@ -221,7 +221,7 @@ bool RunsBackwards(const SearchPair& pair, const Result& result) {
   CDtk3d_ParamPair uv;
   for (const size_t side : pair.Sides()) {
     const CDtk2d_Curve& pcurve = *result.pcurves[side];
-    uv[side] = pcurve.PointAt((pcurve.Start() + pcurve.End()) / 2);
+    uv[side] = pcurve.PointAt(pcurve.Range().Middle());
   }
   const Dtk_pnt point = pair.Surface(pair.Main()).PointAt(uv[pair.Main()]);
   if (!pair.InPlaneFrame()) uv[1] = pair.Surface(1).ParamOfPointNear(point, uv[1]);

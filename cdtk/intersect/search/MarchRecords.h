@@ -60,20 +60,10 @@ using Chain = CDtkIntSf_MarchChain;
 using Seed = CDtkIntSf_SeedSegment;
 using Param = CDtk3d_PairParam;
 
-inline constexpr std::array<Param, 4> kAllParams{{{0, kU}, {0, kV}, {1, kU}, {1, kV}}};
-
 // Surfaces whose normals make an angle with a smaller sine touch.
 inline constexpr double kTouchingSine = 1e-4;
 // A branch whose ends are closer is a loop.
 inline constexpr double kLoopGap = 1e-4;
-
-inline double ValueOf(const CDtk3d_ParamPair& uv, Param param) {
-  return Coordinate(uv[param.surface], param.along);
-}
-inline double& ValueOf(CDtk3d_ParamPair& uv, Param param) {
-  return Coordinate(uv[param.surface], param.along);
-}
-inline CDtk3d_ParamPair ParamsOf(const CDtk3d_PointPair& at) { return {at[0].uv, at[1].uv}; }
 
 inline double Gap(const Point& a, const Point& b) { return Distance(a.point, b.point); }
 inline Dtk_dir Heading(const Point& from, const Point& to) {

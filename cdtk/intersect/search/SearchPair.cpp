@@ -77,7 +77,7 @@ std::span<const size_t> SearchPair::Sides() const {
 }
 
 std::span<const Param> SearchPair::Params() const {
-  return std::span(kAllParams).subspan(2 * m_main, 2 * Sides().size());
+  return std::span(kPairParams).subspan(2 * m_main, 2 * Sides().size());
 }
 
 Dtk_pnt SearchPair::ToFrame(const Dtk_pnt& point) const {

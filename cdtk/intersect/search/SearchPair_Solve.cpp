@@ -66,7 +66,7 @@ std::vector<Param> ContactUnknowns(const CDtk3d_PointPair& at) {
         return {{0, Across(first)}, {1, Across(second)}};
     }
   }
-  return {kAllParams.begin(), kAllParams.end()};
+  return {kPairParams.begin(), kPairParams.end()};
 }
 
 // Newton's step towards a separation that is square to both surfaces.

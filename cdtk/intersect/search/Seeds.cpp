@@ -86,7 +86,7 @@ void AddSeedBetween(const SearchPair& pair, const CellCrossing& from, const Cell
                     Seeds& seeds) {
   if (from.edge == to.edge) return;
   Seed seed{from.end, to.end};
-  for (const Param param : kAllParams) {
+  for (const Param param : kPairParams) {
     double &start = ValueOf(seed.start.uv, param), &end = ValueOf(seed.end.uv, param);
     if (from.undefined.Count() == 1 && from.undefined.Has(param)) start = end;
     if (to.undefined.Count() == 1 && to.undefined.Has(param)) end = start;

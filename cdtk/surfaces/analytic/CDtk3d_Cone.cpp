@@ -144,7 +144,7 @@ CDtk3d_Inversion CDtk3d_Cone::InvertPoint(const Dtk_pnt& point, std::optional<Dt
   const double radius = (isBeyondApex ? -1 : 1) * spoke.Norm();
   const double v = ((radius - m_radius) * m_sin + local.z * m_cos) * m_cos;
   if (std::abs(radius) < kOnAxis) return Accepted({anyU, v}, order);
-  return Accepted({NearStart(kU, std::atan2(spoke.y, spoke.x), start), v}, order);
+  return Accepted({NearStart(kU, std::atan2(spoke.y, spoke.x), radius, start), v}, order);
 }
 
 // Ranges

@@ -86,7 +86,7 @@ CDtk3d_Inversion CDtk3d_Cylinder::InvertPoint(const Dtk_pnt& point, std::optiona
   if (std::abs(TotalRadius()) < kTolerance || InPlane(local).IsNull(kTolerance))
     return Refused(start);
   const double angle = std::atan2(local.y, local.x) + (TotalRadius() < 0 ? kPi : 0);
-  return Accepted({NearStart(kU, angle * m_radius, start), local.z}, order);
+  return Accepted({NearStart(kU, angle * m_radius, 1, start), local.z}, order);
 }
 
 // Ranges
@@ -141,9 +141,10 @@ std::optional<double> CDtk3d_Cylinder::IsOffsetOf(const CDtk3d_Surf& other,
                                                   double tolerance) const {
   const auto* cylinder = other.As<CDtk3d_Cylinder>();
   if (!cylinder) return std::nullopt;
-  Dtk_dir apart = cylinder->m_position.origin - m_position.origin;
-  if (apart.Normalize() > tolerance && CrossNorm(apart, m_position.Z) > tolerance)
-    return std::nullopt;
+  // Where this one is in use, as the axes may lean and the origins lie anywhere along them.
+  const double height = Range(kV).IsFinite() ? Range(kV).Middle() : 0;
+  const Dtk_dir apart = m_position.origin + height * m_position.Z - cylinder->m_position.origin;
+  if (CrossNorm(apart, cylinder->m_position.Z) > tolerance) return std::nullopt;
   if (CrossNorm(m_position.Z, cylinder->m_position.Z) * Reach(tolerance) >= tolerance)
     return std::nullopt;
   return cylinder->TotalRadius() - TotalRadius();

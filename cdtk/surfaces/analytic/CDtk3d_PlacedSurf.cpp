@@ -163,10 +163,16 @@ double CDtk3d_PlacedSurf::Reach(double tolerance) const {
   return Range(kV).IsFinite() && tolerance > 2 * kTolerance ? Range(kV).Length() : 1;
 }
 
-double CDtk3d_PlacedSurf::NearStart(Along along, double angle,
+// The fold moves a value onto the end of the range that it almost meets. On a large radius that
+// would be a way in space, so the value stays beside the end.
+double CDtk3d_PlacedSurf::NearStart(Along along, double angle, double radius,
                                     const std::optional<Dtk_2dpnt>& start) const {
-  return FoldParamIntoRange(
+  constexpr double kNoWay = 1e-5;
+  const double folded = FoldParamIntoRange(
       along, angle, start ? std::optional(Coordinate(*start, along)) : std::nullopt, kTolerance);
+  const double moved = std::remainder(angle - folded, kTwoPi);
+  const bool isFar = std::abs(moved) <= kTolerance && std::abs(moved * radius) > kNoWay;
+  return isFar ? folded + moved : folded;
 }
 
 CDtk3d_Inversion CDtk3d_PlacedSurf::Refused(const std::optional<Dtk_2dpnt>& start) {

@@ -73,7 +73,9 @@ class CDtk3d_PlacedSurf : public CDtk3d_Surf {
   double Reach(double tolerance) const;
 
   // The ends of an inversion. An angle goes next to the start's, or else into the first turn.
-  double NearStart(Along along, double angle, const std::optional<Dtk_2dpnt>& start) const;
+  // The radius makes it a length: 1 where it is one already.
+  double NearStart(Along along, double angle, double radius,
+                   const std::optional<Dtk_2dpnt>& start) const;
   CDtk3d_Inversion Accepted(const Dtk_2dpnt& uv, int order) const;
   static CDtk3d_Inversion Refused(const std::optional<Dtk_2dpnt>& start);
 

@@ -118,7 +118,8 @@ CDtk3d_Inversion CDtk3d_Sphere::InvertPoint(const Dtk_pnt& point, std::optional<
   const bool isPole = InPlane(local).IsNull(tolerance);
   const double u = std::atan2(-local.z, isPole ? 0 : InPlane(local).Norm());
   const double v = !isPole ? std::atan2(local.y, local.x) : start ? start->y : Range(kV).min;
-  CDtk3d_Inversion inversion = Accepted({u, NearStart(kV, v, start)}, order);
+  CDtk3d_Inversion inversion =
+      Accepted({u, NearStart(kV, v, TotalRadius() * std::cos(u), start)}, order);
   if (order == 0) inversion.at.P = m_position.FromLocal(TotalRadius() * local);
   return inversion;
 }

@@ -196,12 +196,13 @@ CDtk3d_Inversion CDtk3d_Torus::InvertPoint(const Dtk_pnt& point, std::optional<D
       radius = 0;
       height = std::copysign(std::sqrt(tube * tube - m_major * m_major), isCentre ? 1 : height);
     } else if (isCentre) {
-      return Accepted({NearStart(kU, 0, start), NearStart(kV, v, start)}, order);
+      return Accepted({NearStart(kU, 0, 0, start), NearStart(kV, v, 0, start)}, order);
     }
   }
   const double u = std::atan2(-height, radius - m_major) + (tube < 0 ? kPi : 0) - m_phase;
   const double inFirstTurn = u - kTwoPi * std::floor(u / kTwoPi);
-  return Accepted({NearStart(kU, inFirstTurn, start), NearStart(kV, v, start)}, order);
+  return Accepted({NearStart(kU, inFirstTurn, tube, start), NearStart(kV, v, radius, start)},
+                  order);
 }
 
 // Ranges

@@ -99,7 +99,7 @@ std::vector<double> CDtk3d_SNurbs::FindBreakParams(Along along, Dtk_Range range,
 std::optional<double> CDtk3d_SNurbs::IsOffsetOf(const CDtk3d_Surf& other, double tolerance) const {
   const auto* surface = other.As<CDtk3d_SNurbs>();
   const auto areOne = [&](const Dtk_pnt& a, const Dtk_pnt& b) { return a.IsEqual(b, tolerance); };
-  if (!surface || Order(kU) != surface->Order(kU) || Order(kV) != surface->Order(kV) ||
+  if (!surface || !m_net.HasSameBasis(surface->m_net) ||
       !std::ranges::equal(m_net.Poles(), surface->m_net.Poles(), areOne)) {
     return std::nullopt;
   }

@@ -118,7 +118,7 @@ Ptr FromRuled(const CDtk3d_SRuled& source) {
 
 // A profile's offset as one of the surface: when it lies in a plane through the axis, and stays so.
 std::optional<double> OffsetAlongNormal(const CDtk3d_SRevol& source, const CDtk3d_CNurbs& profile) {
-  const auto radial = source.GetRadialFrame(profile.EvaluateBase(Middle(profile.Range()), 0).P);
+  const auto radial = source.GetRadialFrame(profile.EvaluateBase(profile.Range().Middle(), 0).P);
   const Dtk_dir round = source.Axis().direction.CrossProduct(radial.direction);
   if (radial.distance <= kTolerance || CrossNorm(round, profile.OffsetDirection()) > kTolerance ||
       !profile.IsInPlane({radial.foot, round}, kTolerance)) {

@@ -20,7 +20,7 @@ Dtk_Range Widened(const Dtk_Range& window, const Dtk_Range& domain, double least
   constexpr double kTimesEachSide = 10;
   const double least = leastShare * domain.Length();
   if (std::abs(window.Length()) >= least) return window;
-  return Clipped(Grown({Middle(window), Middle(window)}, kTimesEachSide * least), domain);
+  return Clipped(Grown({window.Middle(), window.Middle()}, kTimesEachSide * least), domain);
 }
 
 Dtk_Range OntoEndsOfDomain(Dtk_Range window, const Dtk_Range& domain, double snapping) {

@@ -56,6 +56,23 @@ std::optional<Dtk_dir> NormalAtPoint(const CDtk3d_SNurbs& surface, const CDtk3d_
   return std::nullopt;
 }
 
+// Whether the surface leaves the point in all directions within the plane of that normal. A pointed
+// one doesn't, and has a normal for each direction.
+bool IsFlatAtPoint(const CDtk3d_SNurbs& surface, const CDtk3d_SurfPoint& at,
+                   const Dtk_dir& normal) {
+  constexpr double kFlat = 0.001;  // a sine
+  const CDtk3d_NurbsNet& net = surface.Net();
+  for (const Along along : {kV, kU}) {
+    const auto atEnd = PointBoundaryAt(surface, along, Coordinate(at.uv, along));
+    if (!atEnd || !Vanishes(at.D1(Across(along)))) continue;
+    for (int line = 0; line < net.PoleCount(Across(along)); ++line) {
+      const Dtk_dir leg = net.Leg(along, *atEnd ? net.PoleCount(along) - 2 : 0, line);
+      if (std::abs(leg.DotProduct(normal)) > kFlat * leg.Norm()) return false;
+    }
+  }
+  return true;
+}
+
 // Away from where a derivative vanishes; in both directions when neither does.
 Dtk_2dpnt FurtherInside(const CDtk3d_SNurbs& surface, const CDtk3d_SurfPoint& at) {
   constexpr double kShareOfWindow = 1e-4;
@@ -125,9 +142,11 @@ bool CDtk3d_SNurbs::EvaluateAt(CDtk3d_SurfPoint& at, const Dtk_2dpnt& uv, int or
 
   CDtk3d_SurfPoint inside;
   if (!EvaluateBSpline(inside, FurtherInside(*this, at), 1)) return false;
-  FlattenTangents(inside, NormalAtPoint(*this, at, true));
-  at.Du = inside.Du;
-  at.Dv = inside.Dv;
+  const std::optional<Dtk_dir> normal = NormalAtPoint(*this, at, true);
+  const bool isPointed = normal && !IsFlatAtPoint(*this, at, *normal);
+  if (!isPointed) FlattenTangents(inside, normal);
+  if (!isPointed || Vanishes(at.Du)) at.Du = inside.Du;
+  if (!isPointed || Vanishes(at.Dv)) at.Dv = inside.Dv;
   OffsetDerivatives(at, distance, order, 0);
   return true;
 }

@@ -19,7 +19,7 @@ CDtk3d_Skin ProlongedRows(const CDtk3d_NurbsNet& net, Along along, const Dtk_Ran
     double t = GrevilleParam(net, across, j);
     auto row = CDtk3d_CNurbs::Make(net.IsoCurvePoles(across, t));
     if (row && net.IsRational() && row->IsDegenerate()) {
-      t += (t < Middle(domain) ? kOffPoint : -kOffPoint) * domain.Length();
+      t += (t < domain.Middle() ? kOffPoint : -kOffPoint) * domain.Length();
       row = CDtk3d_CNurbs::Make(net.IsoCurvePoles(across, t));
     }
     skin.params.push_back(t);
@@ -120,7 +120,7 @@ bool CDtk3d_SNurbs::ExtendToRange(const std::array<Dtk_Range, 2>& ranges, Beyond
 
 bool CDtk3d_SNurbs::ExtendByLength(Along along, double before, double after, bool rangeOnly,
                                    Beyond beyond) {
-  const auto probe = IsoNurbs(Across(along), Middle(m_net.Domain(Across(along))));
+  const auto probe = IsoNurbs(Across(along), m_net.Domain(Across(along)).Middle());
   if (!probe) return rangeOnly;
   if (rangeOnly) {
     SetRange(along, Range(along).min - ParamsForLength(*probe, -1, before, beyond),

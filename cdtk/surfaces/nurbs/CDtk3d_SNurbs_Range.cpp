@@ -1,7 +1,6 @@
 // Ranges of a NURBS surface, and how finely they are sampled.
 #include <algorithm>
 
-#include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/surfaces/RangeRules.h"
 #include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
 
@@ -63,7 +62,7 @@ void CDtk3d_SNurbs::SetRange(Along along, double from, double to) {
   range.max = covered.end;
   CountIntervals(*this, along, range);
   const Dtk_Range across = m_net.Domain(Across(along));
-  if (!HasSameSamples(range, old) || !HasSameEnds(*this, along, old, Middle(across)))
+  if (!HasSameSamples(range, old) || !HasSameEnds(*this, along, old, across.Middle()))
     ClearSampleGrid();
 }
 

@@ -21,7 +21,7 @@ double Deviation(const CDtk3d_SNurbs& surface, Along along, const Dtk_dir& direc
   double sum = 0;
   for (int line = 0; line < kLines; ++line) {
     const Dtk_2dpnt uv =
-        Uv(along, Middle(surface.Window(along)), ParamOfLine(surface, Across(along), line));
+        Uv(along, surface.Window(along).Middle(), ParamOfLine(surface, Across(along), line));
     if (direction.Norm() <= kTolerance) {
       sum += std::abs(surface.GetIsoCurvature(uv, along).curvature);
     } else if (const auto at = surface.EvaluateD1(uv)) {
@@ -54,7 +54,7 @@ bool AreCircles(const std::array<std::unique_ptr<CDtk3d_Curve>, 2>& rails) {
 
 // The part of its arc that lies between a circle's middle and the point.
 double ShareFromMiddle(const CDtk3d_Curve& circle, const Dtk_pnt& point) {
-  const double angle = circle.ParamOfPoint(point) - Middle(circle.Range());
+  const double angle = circle.ParamOfPoint(point) - circle.Range().Middle();
   return std::remainder(angle, kTwoPi) / circle.Range().Length();
 }
 

@@ -128,9 +128,10 @@ std::optional<CDtk3d_NurbsNet> AlongTangents(const CDtk3d_Skin& skin,
 
 bool IsRing(const CDtk3d_Skin& skin) {
   const auto areOne = [](const Dtk_pnt& a, const Dtk_pnt& b) { return a.IsEqual(b, kTolerance); };
-  return skin.closed && skin.knots.empty() && skin.curves.size() > 3 &&
-         std::ranges::equal(skin.curves.front()->Shape().Poles(),
-                            skin.curves.back()->Shape().Poles(), areOne);
+  if (!skin.closed || !skin.knots.empty() || skin.curves.size() <= 3) return false;
+  const CDtk3d_NurbsShape &first = skin.curves.front()->Shape(),
+                          &last = skin.curves.back()->Shape();
+  return first.HasSameBasis(last) && std::ranges::equal(first.Poles(), last.Poles(), areOne);
 }
 
 // Periodic knots on the parameters; for an even degree between them, or the system is singular.

@@ -174,17 +174,17 @@ double SnappingAt(std::span<const double> knots, double t) {
 
 // Making
 
-CDtk3d_NurbsNet::CDtk3d_NurbsNet(CDtk3d_NetData data) : data_(std::move(data)) {
-  const auto& [u, v] = data_.directions;
-  spline_ = {u.order - 1,  v.order - 1,  DimensionOf(data_),
-             OpenKnots(u), OpenKnots(v), WeightedLines(data_, kU, OpenPoleCount(v))};
+CDtk3d_NurbsNet::CDtk3d_NurbsNet(CDtk3d_NetData data) : m_data(std::move(data)) {
+  const auto& [u, v] = m_data.directions;
+  m_spline = {u.order - 1,  v.order - 1,  DimensionOf(m_data),
+              OpenKnots(u), OpenKnots(v), WeightedLines(m_data, kU, OpenPoleCount(v))};
   for (const Along along : kBothDirections) {
     const KnotRange range = KnotRangeOf(Knots(along), Order(along), Direction(along).periodic);
-    domain_[along] = {range.start, range.end};
+    m_domain[along] = {range.start, range.end};
     if (IsClamped(along)) continue;
-    BSpline rows = AsCurve(spline_, along);
+    BSpline rows = AsCurve(m_spline, along);
     Clamp(rows, Direction(along).periodic);
-    SetFromCurve(spline_, along, std::move(rows));
+    SetFromCurve(m_spline, along, std::move(rows));
   }
 }
 
@@ -205,14 +205,27 @@ std::optional<CDtk3d_NurbsNet> CDtk3d_NurbsNet::Make(CDtk3d_NetData data) {
 
 // Questions
 
+bool CDtk3d_NurbsNet::HasSameBasis(const Net& other) const {
+  return AreSameWeights(m_data.weights, other.m_data.weights) &&
+         std::ranges::all_of(kBothDirections, [&](Along along) {
+           const auto [start, end] = Domain(along);
+           const auto [othersStart, othersEnd] = other.Domain(along);
+           return Order(along) == other.Order(along) &&
+                  PoleCount(along) == other.PoleCount(along) &&
+                  Direction(along).periodic == other.Direction(along).periodic &&
+                  AreSameKnots(Knots(along), {start, end}, other.Knots(along),
+                               {othersStart, othersEnd}, cdtk::kTolerance * (end - start));
+         });
+}
+
 bool CDtk3d_NurbsNet::IsClamped(Along along) const {
   return !Direction(along).periodic && AreClamped(Knots(along), Order(along));
 }
 
 uint32_t CDtk3d_NurbsNet::FlagWord() const {
-  const auto& [u, v] = data_.directions;
+  const auto& [u, v] = m_data.directions;
   const auto bit = [](bool isSet, uint32_t value) { return isSet ? value : 0; };
-  return bit(IsRational(), kRational) | bit(data_.interpolated, kInterpolated) |
+  return bit(IsRational(), kRational) | bit(m_data.interpolated, kInterpolated) |
          bit(u.periodic, kUPeriodic) | bit(u.generated, kUGeneratedKnots) |
          bit(v.periodic, kVPeriodic) | bit(v.generated, kVGeneratedKnots);
 }
@@ -226,14 +239,14 @@ double CDtk3d_NurbsNet::PolygonLength(Along along, int across) const {
 bool CDtk3d_NurbsNet::Evaluate(CDtk3d_SurfPoint& at, const Dtk_2dpnt& uv, int order) const {
   constexpr size_t kEntries = (kHighestOrder + 1) * (kHighestOrder + 1);
   order = std::clamp(order, 0, kHighestOrder);
-  const double u = std::clamp(uv.x, domain_[kU].start, domain_[kU].end);
-  const double v = std::clamp(uv.y, domain_[kV].start, domain_[kV].end);
+  const double u = std::clamp(uv.x, m_domain[kU].start, m_domain[kU].end);
+  const double v = std::clamp(uv.y, m_domain[kV].start, m_domain[kV].end);
   const bool isInside = u == uv.x && v == uv.y;
   const int needed = std::max(order, 1);
   const auto orders =
       isInside ? DerivativeOrders{order, order, order} : DerivativeOrders{needed, needed};
 
-  const BSplineSurfaceView view = spline_.View();
+  const BSplineSurfaceView view = m_spline.View();
   const size_t dimension = Size(view.dimension);
   std::array<double, 4 * kEntries> weighted;
   ::Evaluate(view, Locate(view, u, v), orders, weighted);
@@ -256,7 +269,7 @@ bool CDtk3d_NurbsNet::Evaluate(CDtk3d_SurfPoint& at, const Dtk_2dpnt& uv, int or
 
 CDtk3d_NurbsData CDtk3d_NurbsNet::IsoCurvePoles(Along fixed, double value) const {
   const Along along = Across(fixed);
-  BSpline curve = IsoCurve(spline_, along, value);
+  BSpline curve = IsoCurve(m_spline, along, value);
   CDtk3d_NurbsData data{.order = Order(along),
                         .knots = std::move(curve.knots),
                         .form = {.uniform = Direction(along).generated && IsClamped(along)}};
@@ -271,7 +284,7 @@ CDtk3d_NurbsData CDtk3d_NurbsNet::IsoCurvePoles(Along fixed, double value) const
 // The same surface in other tables
 
 CDtk3d_NurbsNet CDtk3d_NurbsNet::Transposed() const {
-  CDtk3d_NetData data = data_;
+  CDtk3d_NetData data = m_data;
   std::swap(data.directions[kU], data.directions[kV]);
   for (int j = 0; j < PoleCount(kV); ++j) {
     for (int i = 0; i < PoleCount(kU); ++i) {
@@ -285,23 +298,23 @@ CDtk3d_NurbsNet CDtk3d_NurbsNet::Transposed() const {
 
 BSpline CDtk3d_NurbsNet::AsRows(Along along) const {
   const int lineLength = PoleCount(Across(along));
-  BSpline rows{Order(along) - 1, lineLength * DimensionOf(data_), OpenKnots(Direction(along)),
-               WeightedLines(data_, along, lineLength)};
+  BSpline rows{Order(along) - 1, lineLength * DimensionOf(m_data), OpenKnots(Direction(along)),
+               WeightedLines(m_data, along, lineLength)};
   if (!IsClamped(along)) Clamp(rows, Direction(along).periodic);
   return rows;
 }
 
 std::optional<CDtk3d_NurbsNet> CDtk3d_NurbsNet::WithRows(Along along, const BSpline& rows) const {
   const int lineLength = PoleCount(Across(along));
-  if (rows.dimension != lineLength * DimensionOf(data_)) return std::nullopt;
+  if (rows.dimension != lineLength * DimensionOf(m_data)) return std::nullopt;
   const int count = static_cast<int>(PointCount(rows));
-  CDtk3d_NetData data{.directions = data_.directions, .interpolated = data_.interpolated};
+  CDtk3d_NetData data{.directions = m_data.directions, .interpolated = m_data.interpolated};
   data.directions[along] = {count, rows.degree + 1, rows.knots, false, Direction(along).generated};
   data.poles.resize(Size(count) * Size(lineLength));
   if (IsRational()) data.weights.resize(data.poles.size());
   const double* numbers = rows.points.data();
   for (int i = 0; i < count; ++i) {
-    for (int j = 0; j < lineLength; ++j, numbers += DimensionOf(data_)) {
+    for (int j = 0; j < lineLength; ++j, numbers += DimensionOf(m_data)) {
       const auto [pole, weight] = Unweighted(numbers, IsRational());
       data.poles[data.IndexOf(along, i, j)] = pole;
       if (IsRational()) data.weights[data.IndexOf(along, i, j)] = weight;
@@ -322,7 +335,7 @@ CDtk3d_NurbsNet CDtk3d_NurbsNet::RefinePoles(Along along, double knot, int times
 
 CDtk3d_NurbsNet CDtk3d_NurbsNet::InsertKnotFully(Along along, double t, double snapping) const {
   if (!(Domain(along).start < t && t < Domain(along).end)) return Clamped(along);
-  CDtk3d_NetData data = Clamped(along).data_;
+  CDtk3d_NetData data = Clamped(along).m_data;
   SnapKnots(data.directions[along].knots, Order(along), t, snapping);
   const Net snapped = Make(std::move(data)).value_or(*this);
   return snapped.RefinePoles(along, t,

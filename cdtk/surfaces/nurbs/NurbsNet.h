@@ -50,25 +50,28 @@ class CDtk3d_NurbsNet {
   // their period, and count as not periodic when two of them are less than 1e-4 apart.
   static std::optional<Net> Make(CDtk3d_NetData data);
 
-  const CDtk3d_NetData& Tables() const { return data_; }
-  const CDtk3d_NetKnots& Direction(Along along) const { return data_.directions[along]; }
+  const CDtk3d_NetData& Tables() const { return m_data; }
+  const CDtk3d_NetKnots& Direction(Along along) const { return m_data.directions[along]; }
   int PoleCount(Along along) const { return Direction(along).poleCount; }
   int Order(Along along) const { return Direction(along).order; }
   std::span<const double> Knots(Along along) const { return Direction(along).knots; }
-  Dtk_Range Domain(Along along) const { return domain_[along]; }
-  bool IsRational() const { return !data_.weights.empty(); }  // also when all weights are 1
+  Dtk_Range Domain(Along along) const { return m_domain[along]; }
+  bool IsRational() const { return !m_data.weights.empty(); }  // also when all weights are 1
   bool IsClamped(Along along) const;
   uint32_t FlagWord() const;  // as the dump file has it
 
+  // Of nets with the same poles, those are one surface. Its domain may differ.
+  bool HasSameBasis(const Net& other) const;
+
   // Indices aren't checked.
-  std::span<const Dtk_pnt> Poles() const { return data_.poles; }
+  std::span<const Dtk_pnt> Poles() const { return m_data.poles; }
   const Dtk_pnt& Pole(int i, int j) const { return Pole(kU, i, j); }
   const Dtk_pnt& Pole(Along along, int index, int across) const {
-    return data_.poles[data_.IndexOf(along, index, across)];
+    return m_data.poles[m_data.IndexOf(along, index, across)];
   }
   double Weight(int i, int j) const { return Weight(kU, i, j); }
   double Weight(Along along, int index, int across) const {
-    return IsRational() ? data_.weights[data_.IndexOf(along, index, across)] : 1.0;
+    return IsRational() ? m_data.weights[m_data.IndexOf(along, index, across)] : 1.0;
   }
   // From a pole to the next one in the direction.
   Dtk_dir Leg(Along along, int index, int across) const {
@@ -78,7 +81,7 @@ class CDtk3d_NurbsNet {
 
   // The same surface with the same parameters, periodic knots unrolled and all ends clamped. Its
   // points are weighted when the net is rational.
-  const BSplineSurface& Spline() const { return spline_; }
+  const BSplineSurface& Spline() const { return m_spline; }
 
   // The point and its derivatives up to the order, 3 at most. Outside the domain the weighted
   // points go on straight. False where the weight all but vanishes; P is then the weighted point.
@@ -107,7 +110,7 @@ class CDtk3d_NurbsNet {
  private:
   explicit CDtk3d_NurbsNet(CDtk3d_NetData data);
 
-  CDtk3d_NetData data_;
-  std::array<Dtk_Range, 2> domain_;
-  BSplineSurface spline_;
+  CDtk3d_NetData m_data;
+  std::array<Dtk_Range, 2> m_domain;
+  BSplineSurface m_spline;
 };

@@ -67,7 +67,7 @@ void CDtk3d_SRevol::SetArcRange(double from, double to) {
   }
   if (!v.HasPointBoundary()) {
     ChangeProfile().SetRange(arc.start, arc.end);
-    const double middle = EndsOutside(arc, kWholeTurn) > 0 ? Middle(arc) : kPi;
+    const double middle = EndsOutside(arc, kWholeTurn) > 0 ? arc.Middle() : kPi;
     SetParamBounds(kV, middle - kPi, middle + kPi);
   }
   StoreVRange(arc);

@@ -170,7 +170,7 @@ bool CDtk3d_SRuled::EvaluateRaw(CDtk3d_SurfPoint& at, Dtk_2dpnt uv, int order) c
     uv.y = PeriodicValue(uv.y, range.start, range.end);
   const bool isOnSeam = isNurbs && Range(kV).HasSeam() && !Range(kU).HasPointBoundary() &&
                         (uv.y < range.start + kTolerance || uv.y > range.end - kTolerance);
-  if (isOnSeam) uv.y = uv.y < Middle(range) ? range.start : range.end;
+  if (isOnSeam) uv.y = uv.y < range.Middle() ? range.start : range.end;
 
   CDtk3d_CurvePoint a, b;
   FirstRail().Evaluate(a, uv.y, order);

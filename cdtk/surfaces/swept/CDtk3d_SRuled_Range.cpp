@@ -1,5 +1,4 @@
 // A ruled surface's ranges, and copies on other ones.
-#include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "cdtk/surfaces/swept/CDtk3d_SRuled.h"
 #include "cdtk/surfaces/swept/SweptRules.h"

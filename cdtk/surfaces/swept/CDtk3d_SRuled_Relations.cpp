@@ -117,7 +117,7 @@ std::unique_ptr<CDtk2d_Curve> CDtk3d_SRuled::ProjectCurve(const CDtk3d_Curve& cu
                                                           double precision) const {
   const auto* line = curve.As<CDtk3d_Line>();
   if (!line || !line->HasFiniteRange()) return ProjectCurveGeneric(curve, tolerance, precision);
-  const Dtk_2dpnt middle = ParamOfPoint(line->PointAt(Middle(line->Range())));
+  const Dtk_2dpnt middle = ParamOfPoint(line->PointAt(line->Range().Middle()));
   const auto at = EvaluateD1(middle);
   const double reach = precision > 2 * kTolerance ? line->Range().Length() : 1;
   if (!at || CrossNorm(line->Direction(), at->Du.GetNormalized()) * reach >= precision)

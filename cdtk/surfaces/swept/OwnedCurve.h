@@ -8,19 +8,19 @@
 
 class OwnedCurve {
  public:
-  explicit OwnedCurve(std::unique_ptr<CDtk3d_Curve> curve) : curve_(std::move(curve)) {}
-  OwnedCurve(const OwnedCurve& other) : curve_(other->Clone()) {}
+  explicit OwnedCurve(std::unique_ptr<CDtk3d_Curve> curve) : m_curve(std::move(curve)) {}
+  OwnedCurve(const OwnedCurve& other) : m_curve(other->Clone()) {}
   OwnedCurve(OwnedCurve&&) = default;
   OwnedCurve& operator=(OwnedCurve other) {
-    curve_ = std::move(other.curve_);
+    m_curve = std::move(other.m_curve);
     return *this;
   }
 
-  const CDtk3d_Curve& operator*() const { return *curve_; }
-  CDtk3d_Curve& operator*() { return *curve_; }
-  const CDtk3d_Curve* operator->() const { return curve_.get(); }
-  CDtk3d_Curve* operator->() { return curve_.get(); }
+  const CDtk3d_Curve& operator*() const { return *m_curve; }
+  CDtk3d_Curve& operator*() { return *m_curve; }
+  const CDtk3d_Curve* operator->() const { return m_curve.get(); }
+  CDtk3d_Curve* operator->() { return m_curve.get(); }
 
  private:
-  std::unique_ptr<CDtk3d_Curve> curve_;
+  std::unique_ptr<CDtk3d_Curve> m_curve;
 };

@@ -1,5 +1,7 @@
 #include "cdtk/surfaces/swept/SweptRules.h"
 
+#include "cdtk/nurbs/CDtk3d_CNurbs.h"
+
 namespace cdtk {
 
 namespace {
@@ -82,13 +84,9 @@ Dtk_Range RangeOnProlonged(const CDtk3d_Curve& curve, const CDtk3d_Curve& prolon
 }
 
 bool AreOneCarrier(const CDtk3d_Curve& a, const CDtk3d_Curve& b) {
-  constexpr double kApart = 1e-6;
-  const auto meetAt = [&](double share) {
-    const Dtk_pnt point = b.PointAt(ParamAtShare(b.Range(), share));
-    return Distance(a.PointAt(a.ParamOfPoint(point)), point) <= kApart;
-  };
+  const auto* nurbs = a.As<CDtk3d_CNurbs>();
   return a.IsSameGeometry(b, kTolerance) &&
-         (a.Kind() != CDtk3d_Kind::kCNurbs || (meetAt(0.41) && meetAt(0.75)));
+         (!nurbs || nurbs->Shape().HasSameBasis(b.As<CDtk3d_CNurbs>()->Shape()));
 }
 
 std::optional<double> OffsetBetween(

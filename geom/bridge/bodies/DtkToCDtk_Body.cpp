@@ -13,10 +13,12 @@
 #include "geom/bridge/faces/FaceMessages.h"
 #include "geom/solid/ClosedFaces.h"
 #include "geom/solid/EdgeReconciliation.h"
+#include "geom/solid/EdgeTolerance.h"
 #include "geom/solid/FaceGroups.h"
 #include "geom/solid/FacePasses.h"
 #include "geom/solid/IntersectingLoops.h"
 #include "geom/solid/LostFaces.h"
+#include "geom/solid/NonManifoldVertices.h"
 #include "geom/solid/NurbsFaces.h"
 #include "geom/solid/OpenShells.h"
 #include "geom/solid/Purge.h"
@@ -25,10 +27,10 @@
 #include "geom/solid/SliverFaces.h"
 #include "geom/solid/SolidMarks.h"
 #include "geom/solid/SolidTransforms.h"
-#include "geom/solid/VertexSplitting.h"
 #include "geom/solid/VertexTolerance.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_Surface.h"
+#include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Shell.h"
 #include "sources/util/topology/Dtk_Volume.h"
@@ -129,6 +131,7 @@ class BodyRepairer {
     for (auto& solid : CDtk_SolidsFromDtkBody(model, m_source, OptionsForSolids())) {
       if (Repair(*solid)) {
         NoteOpenedShells(*solid);
+        NoteStrayingFaces(*solid);
         CDtk_SolidToDtkBody(m_result, *solid, m_source, m_how.options);
       }
       m_arrived.Note(*solid);
@@ -251,6 +254,27 @@ class BodyRepairer {
     for (const Dtk_ShellPtr& shell : opened) m_openedShells.push_back({shell, isTorn});
   }
 
+  void NoteStrayingFaces(const CDtkTopo_Solid& solid) {
+    constexpr double kGross = 0.3;  // millimetres; sound bodies need 0.2
+    for (const CDtkTopo_Edge& edge : solid.Edges()) {
+      if (FindFacesBeside(edge, kGross).empty()) continue;
+      const double limit = std::max(kGross, WidestGapExpected(edge));
+      for (const CDtkTopo_Face* found : FindFacesBeside(edge, limit)) {
+        const auto face = FindEntity<Dtk_Face>(m_source, found->sourceEntityId);
+        if (face && !std::ranges::count(m_strayingFaces, face)) m_strayingFaces.push_back(face);
+      }
+    }
+  }
+
+  // On a large body, and where the edge itself speaks of a gap.
+  double WidestGapExpected(const CDtkTopo_Edge& edge) {
+    constexpr double kOfSize = 0.001, kOfTolerance = 10;
+    if (!m_sourceBox) m_sourceBox = m_source->ComputeBoundingBox();
+    const double size = *m_sourceBox ? ((*m_sourceBox)->max - (*m_sourceBox)->min).Norm() : 0;
+    const auto source = FindEntity<Dtk_Edge>(m_source, edge.sourceEntityId);
+    return std::max(kOfSize * size, source ? kOfTolerance * source->GetTolerance().value : 0);
+  }
+
   void TakeMeshesAlong() {
     for (const Dtk_ShellPtr& source : m_source->GetShells()) {
       for (size_t i = 0; i < source->GetNumFaces(); ++i) {
@@ -283,7 +307,7 @@ class BodyRepairer {
     }
     if (hasSolids && !Wants(kKeepPeriodicFaces) && !Wants(kForTransmitData))
       m_result->EditInfo().AddAttribute("_dtk_body_splitted", 1);
-    return {m_result, lost, m_openedShells};
+    return {m_result, lost, m_openedShells, m_strayingFaces};
   }
 
   static constexpr double kEdgeCurveTolerance = 1e-4;
@@ -291,9 +315,11 @@ class BodyRepairer {
   const Dtk_BodyPtr& m_source;
   const BodyRepair& m_how;
   std::optional<Normalisation> m_size;
+  std::optional<Dtk_Result<Dtk_Box>> m_sourceBox;  // once it is needed
   Dtk_BodyPtr m_result;
   ArrivedFaces m_arrived;
   std::vector<OpenedShell> m_openedShells;
+  std::vector<Dtk_FacePtr> m_strayingFaces;
 };
 
 }  // namespace

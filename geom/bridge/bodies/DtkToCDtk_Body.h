@@ -26,6 +26,8 @@ struct RepairedBody {
   Dtk_BodyPtr body;   // null when nothing is left, unless the options have kUVCurveMode
   int lostFaces = 0;  // of the source, also in part; each has status 214, and a line in the log
   std::vector<OpenedShell> openedShells{};
+  // Of the source: their surfaces contradict the curves of their edges, far beyond any tolerance.
+  std::vector<Dtk_FacePtr> strayingFaces{};
 };
 
 // The source keeps its geometry; the new body shares its attribute set, and has its wires, too. One

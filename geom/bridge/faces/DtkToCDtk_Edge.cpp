@@ -6,13 +6,13 @@
 #include "cdtk/surfaces/CDtk3d_Surf.h"
 #include "geom/bridge/curves/CurveSource.h"
 #include "geom/bridge/curves/DtkToCDtk_Curve.h"
+#include "geom/bridge/faces/DtkToCDtk_Vertex.h"
 #include "sources/util/GeometryCopy.h"
-#include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/surfaces/Dtk_Surface.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Face.h"
-#include "sources/util/topology/Dtk_Vertex.h"
 #include "sources/util/topology/FaceTools.h"
+#include "sources/util/topology/TopologyCopy.h"
 
 namespace {
 
@@ -29,63 +29,6 @@ struct Ends {
 };
 
 // --- Vertices ---
-
-// Where an edge's curve ends on the side of one vertex: not at the other one. None for a curve that
-// doesn't end by itself.
-std::optional<Dtk_pnt> OwnEnd(const Dtk_Edge& edge, const Dtk_Curve& curve, Dtk_ID vertex) {
-  const bool isStart = edge.GetStartVertexId() == vertex;
-  const Dtk_VertexPtr other = (isStart ? edge.GetEndVertex() : edge.GetStartVertex()).value;
-  const bool endsByItself = !curve.IsClosedWithTolerance(kTolerance) &&
-                            (curve.IsTrimmed() || (!curve.IsClosed() && curve.GetDomain()));
-  if (!endsByItself || !other || !other->GetPoint() || other->GetID() == vertex)
-    return std::nullopt;
-  const Dtk_pnt start = curve.StartPoint(), end = curve.EndPoint();
-  const Dtk_pnt there = other->GetPoint()->GetPoint();
-  return Distance(start, there) < Distance(end, there) ? end : start;
-}
-
-// What the edges of a vertex say about its place. One that comes to the vertex as it is given, or
-// that disagrees with the others, settles it: the vertex stays.
-class MeetingPlace {
- public:
-  MeetingPlace(const Dtk_pnt& given, double tolerance) : m_given(given), m_tolerance(tolerance) {}
-
-  void Add(const Dtk_pnt& place) {
-    constexpr double kOnePlace = 0.001;
-    m_stays |= Distance(place, m_given) <= m_tolerance ||
-               (m_place && Distance(*m_place, place) > kOnePlace);
-    if (!m_place) m_place = place;
-  }
-  bool Stays() const { return m_stays; }
-  Dtk_pnt Get() const { return m_stays ? m_given : m_place.value_or(m_given); }
-
- private:
-  Dtk_pnt m_given;
-  double m_tolerance;
-  std::optional<Dtk_pnt> m_place;
-  bool m_stays = false;
-};
-
-// Where several edges end, or where a closed one passes, though the vertex lies elsewhere.
-Dtk_pnt PlaceOf(const Dtk_Vertex& vertex, const Dtk_pnt& given) {
-  constexpr double kAtVertex = 0.01;
-  MeetingPlace place(given, std::max(kAtVertex, vertex.GetTolerance().value));
-  size_t ending = 0;
-  std::vector<Dtk_CurvePtr> passing;
-  for (size_t i = 0; i < vertex.GetNumEdges() && !place.Stays(); ++i) {
-    const Dtk_EdgePtr edge = vertex.GetEdge(i).value;
-    const Dtk_CurvePtr curve = edge ? edge->GetCurve(Dtk_Edge::Trim::kAsStored) : nullptr;
-    if (!curve) continue;
-    if (const std::optional<Dtk_pnt> end = OwnEnd(*edge, *curve, vertex.GetID()))
-      place.Add(*end), ++ending;
-    else
-      passing.push_back(curve);
-  }
-  if (ending < 2 && passing.empty()) return given;
-  for (const Dtk_CurvePtr& curve : passing)
-    place.Add(curve->EvaluatePoint(curve->GetParameterOfPoint(place.Get()).value).value);
-  return place.Get();
-}
 
 CDtkTopo_Vertex* SharedVertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& vertex,
                               ShapeTable& shapes) {
@@ -138,11 +81,12 @@ Ends EndsOfClosedCurve(const CDtk3d_Curve& curve, const Ends& vertices, double v
   return ends;
 }
 
-// Even if the end is near: the edge would overlap its neighbour.
+// Even if the end is near: the edge would overlap its neighbour. A vertex lies on a curve only as
+// well as the model was rounded.
 bool PassesBeforeEnd(const CDtk3d_Curve& curve, const Dtk_pnt& vertex, double toEnd) {
-  constexpr double kAtEnd = 0.01;    // millimetres
-  constexpr double kOnCurve = 0.01;  // parts of the distance to the end
-  return toEnd > kAtEnd && Distance(vertex, NearestPoint(curve, vertex)) < kOnCurve * toEnd;
+  constexpr double kClearlyNearer = 0.5;
+  return toEnd > kCoarseTolerance && Distance(vertex, NearestPoint(curve, vertex)) <
+                                         std::min(kCoarseTolerance, kClearlyNearer * toEnd);
 }
 
 // The curve is turned round when it runs from the end vertex to the start. A foot outside its range
@@ -234,18 +178,6 @@ CurvePtr FitToVertices(CurvePtr curve, bool isEndless, CDtkTopo_Vertex& start,
   return Bounded(std::move(curve), ends);
 }
 
-// Of the two ways round a closed curve it is the one that the curve takes now.
-Dtk_CurvePtr TrimmedBetween(const Dtk_CurvePtr& source, const Ends& vertices) {
-  const Dtk_CurvePtr curve = Dtk_CloneCurve(source);
-  if (curve->GetParamMin() <= curve->GetParamMax()) {
-    curve->SetTrimmingPoints(vertices.start, vertices.end);
-  } else {
-    curve->SetTrimmingPoints(vertices.end, vertices.start);
-    curve->TrimByParameters(curve->GetParamMax(), curve->GetParamMin());
-  }
-  return curve;
-}
-
 std::optional<Dtk_pnt> MiddleInFaces(const Dtk_Edge& edge) {
   for (size_t i = 0; i < edge.GetNumCoedges(); ++i) {
     const Dtk_CoedgePtr coedge = edge.GetCoedge(i).value;
@@ -267,8 +199,9 @@ CurvePtr WithVertexTrim(CurvePtr curve, const Dtk_Edge& edge, const CDtkTopo_Ver
     return !misses(start, trimmed.StartPoint()) && !misses(end, trimmed.EndPoint());
   };
   if (fits(*curve)) return curve;
-  const Dtk_CurvePtr source = edge.GetCurve(Dtk_Edge::Trim::kAsStored);
-  CurvePtr trimmed = DtkToCDtk_Curve(TrimmedBetween(source, {start.Point(), end.Point()}));
+  const Dtk_CurvePtr anew = Dtk_CloneCurve(edge.GetCurve(Dtk_Edge::Trim::kAsStored));
+  Dtk_TopologyTools::TrimBetween(*anew, start.Point(), end.Point());
+  CurvePtr trimmed = DtkToCDtk_Curve(anew);
   if (!trimmed || !fits(*trimmed)) return curve;
 
   const std::optional<Dtk_pnt> inFaces = MiddleInFaces(edge);
@@ -302,18 +235,6 @@ std::optional<Dtk_pnt> MiddleInFace(const Dtk_Coedge& coedge) {
   const Dtk_pnt uv = inUV.EvaluatePoint((inUV.GetParamMin() + inUV.GetParamMax()) / 2).value;
   const Dtk_Result<Dtk_pnt> point = surface->EvaluatePoint(uv.x, uv.y);
   return point ? std::optional(*point) : std::nullopt;
-}
-
-CDtkTopo_Vertex* DtkToCDtk_Vertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& vertex,
-                                  ShapeTable& shapes) {
-  if (!vertex) return nullptr;
-  const Dtk_PointPtr point = vertex->GetPoint();
-  CDtkTopo_Vertex& made = solid.MakeVertex(point ? PlaceOf(*vertex, point->GetPoint()) : Dtk_pnt());
-  made.Set(VertexFlag::kAwaitsCurve, !point);
-  made.sourceEntityId = static_cast<int32_t>(vertex->GetID());
-  if (const Dtk_Result<double> tolerance = vertex->GetTolerance()) made.tolerance = *tolerance;
-  shapes.Store(made.sourceEntityId, made);
-  return &made;
 }
 
 CDtkTopo_Edge* DtkToCDtk_Edge(CDtkTopo_Solid& solid, const Dtk_EdgePtr& edge, ShapeTable& shapes,

@@ -1,5 +1,5 @@
-// Edges and vertices of the model, added to a solid of the geometry library. Faces share them
-// through the table: ask that first, since each call here makes new ones.
+// An edge of the model, added to a solid of the geometry library. Faces share it through the table:
+// ask that first, since each call here makes a new one.
 #pragma once
 
 #include <optional>
@@ -13,11 +13,9 @@ enum class CurveSense { kTrust, kVerify };
 
 // The curve ends at the vertices, or near them where it doesn't pass through them; beside a face on
 // a mesh it stays as it is. An edge whose curve can't belong to its vertices, or that has none,
-// gets EdgeFlag::kAwaitsCurve, and a vertex without place VertexFlag::kAwaitsCurve. Null for null.
+// gets EdgeFlag::kAwaitsCurve. Null for null.
 CDtkTopo_Edge* DtkToCDtk_Edge(CDtkTopo_Solid& solid, const Dtk_EdgePtr& edge, ShapeTable& shapes,
                               CurveSense sense);
-CDtkTopo_Vertex* DtkToCDtk_Vertex(CDtkTopo_Solid& solid, const Dtk_VertexPtr& vertex,
-                                  ShapeTable& shapes);
 
 // Where its face has the middle of an edge, by the coedge's curve in (u, v).
 std::optional<Dtk_pnt> MiddleInFace(const Dtk_Coedge& coedge);

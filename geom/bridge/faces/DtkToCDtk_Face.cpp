@@ -4,9 +4,11 @@
 #include <functional>
 
 #include "cdtk/faces/NaturalBoundary.h"
+#include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
 #include "geom/bridge/faces/FaceConversion.h"
 #include "geom/bridge/faces/FaceMessages.h"
 #include "geom/bridge/faces/LoopOrientation.h"
+#include "geom/bridge/surfaces/AxisSides.h"
 #include "geom/bridge/surfaces/CDtk_SNurbsConversion.h"
 #include "geom/bridge/surfaces/CDtk_SurfFromDtkSurface.h"
 #include "geom/solid/LostFaces.h"
@@ -15,6 +17,7 @@
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/entities/PackedColor.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_WrappingSurface.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Loop.h"
@@ -198,36 +201,88 @@ class FaceMaker {
     return kind <= CDtk3d_Kind::kCone || kind == CDtk3d_Kind::kSExtrud;
   }
 
+  // Loops of collapsed edges, without any curve, take nothing from a surface that closes between
+  // its poles.
+  bool HasOnlyPoles() const {
+    const CDtk3d_Surf& surface = *m_face->Surface();
+    const bool closesBetweenPoles = std::ranges::any_of(kBothDirections, [&](Along along) {
+      const CDtk3d_ParamRange& range = surface.Range(along);
+      return range.startIsPoint && range.endIsPoint && surface.Range(Across(along)).HasSeam();
+    });
+    if (!closesBetweenPoles || !ShowsSide()) return false;
+    for (size_t i = 0; i < m_source->GetNumLoops(); ++i) {
+      const Dtk_LoopPtr loop = m_source->GetLoop(i).value;
+      for (size_t j = 0; loop && j < loop->GetNumCoedges(); ++j) {
+        const Dtk_CoedgePtr coedge = loop->GetCoedge(j)->coedge;
+        const Dtk_EdgePtr edge = coedge ? coedge->GetEdge().value : nullptr;
+        if (!edge || coedge->GetUVCurve() || edge->GetCurve(Dtk_Edge::Trim::kAsStored) ||
+            !IsAtPole(*edge))
+          return false;
+      }
+    }
+    return true;
+  }
+
+  // A tube that reaches over its axis has two sides between the same poles. Without other edges
+  // only the face's box can tell them apart.
+  bool ShowsSide() const {
+    const auto* turned = dtk_Cast<Dtk_TurnedSurface>(Dtk_InnermostSurface(m_surface).get());
+    return !turned || !AxisSides::Of(*turned) ||
+           !IsWholeTurn(RangeOf(m_surface->GetDomain(), turned->ProfileDirection()));
+  }
+
   bool BoundWholeSurface() {
     const CDtk3d_Surf& surface = *m_face->Surface();
+    if (HasOnlyPoles()) m_face->Clear(FaceFlag::kInvalidTrim);
     if (m_face->Has(FaceFlag::kInvalidTrim)) {
       TraceFace(" Error : Face discarded (invalid trim or geometry) : ID  ", MessageIdOf(m_source));
       return false;
     }
-    if (HasFlatOrSweptSurface()) {
-      if (m_source->GetNumLoops() > 0 || !TakeRangesFromDomain()) return false;
-    } else if (m_source->GetNumLoops() > 0 &&
-               (m_face->Has(FaceFlag::kInvalidLoops) ||
-                !(surface.HasSeam() || surface.HasDegenerateBoundary()))) {
+    const bool hasLoops = m_source->GetNumLoops() > 0;
+    if (HasFlatOrSweptSurface()) {  // it has no ends of its own
+      if (hasLoops || !TakeRangesFromDomain()) return false;
+    } else if (!hasLoops) {
+      if (IsWithinBox()) TakeRangesFromDomain();
+    } else if (m_face->Has(FaceFlag::kInvalidLoops) ||
+               !(surface.HasSeam() || surface.HasDegenerateBoundary())) {
       return false;
     }
     return BuildNaturalBoundary(*m_face);
   }
 
-  // These surfaces have no ends of their own.
-  bool TakeRangesFromDomain() {
+  // The face's box in the parameters of the converted surface. Nothing when it has no end.
+  std::optional<Dtk_Domain> ConvertedDomain() const {
     constexpr double kEndless = 1e20;
     const Dtk_Domain box = m_surface->GetDomain();
     const auto isEndless = [](double bound) { return !(std::abs(bound) <= kEndless); };
     if (!m_surface->HasDomain() ||
         std::ranges::any_of(std::array{box.uMin, box.uMax, box.vMin, box.vMax}, isEndless))
-      return false;
-    CDtk3d_Surf& surface = *m_face->EditSurface();
-    const CDtk_ParamMapping& mapping = surface.GetParamTransform();
+      return std::nullopt;
+    const CDtk_ParamMapping& mapping = m_face->Surface()->GetParamTransform();
     const Dtk_2dpnt p = mapping.FromSource({box.uMin, box.vMin});
     const Dtk_2dpnt q = mapping.FromSource({box.uMax, box.vMax});
-    surface.SetRange(kU, std::min(p.x, q.x), std::max(p.x, q.x));
-    surface.SetRange(kV, std::min(p.y, q.y), std::max(p.y, q.y));
+    return Dtk_Domain{std::min(p.x, q.x), std::max(p.x, q.x), std::min(p.y, q.y),
+                      std::max(p.y, q.y)};
+  }
+
+  bool IsWithinBox() const {
+    constexpr double kAll = 0.999;  // of the whole range
+    const std::optional<Dtk_Domain> box = ConvertedDomain();
+    return box && std::ranges::any_of(kBothDirections, [&](Along along) {
+             return RangeOf(*box, along).Length() < kAll * m_face->Surface()->Range(along).Length();
+           });
+  }
+
+  bool TakeRangesFromDomain() {
+    const std::optional<Dtk_Domain> box = ConvertedDomain();
+    if (!box) return false;
+    // A closed NURBS surface always has its whole range, so it is cut.
+    if (const auto* nurbs = m_face->Surface()->As<CDtk3d_SNurbs>())
+      if (auto piece = nurbs->ExtractWindow({RangeOf(*box, kU), RangeOf(*box, kV)}))
+        m_face->SetSurface(std::move(piece));
+    CDtk3d_Surf& surface = *m_face->EditSurface();
+    surface.SetRange(kU, box->uMin, box->uMax);
+    surface.SetRange(kV, box->vMin, box->vMax);
     return true;
   }
 

@@ -7,7 +7,7 @@
 #include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/faces/NaturalBoundary.h"
 #include "cdtk/faces/SurfaceDomain.h"
-#include "cdtk/loops/LoopDrivers.h"
+#include "cdtk/loops/ConvertedLoops.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Cone.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Plan.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"

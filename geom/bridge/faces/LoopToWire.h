@@ -80,6 +80,7 @@ class LoopToWire {
   void Classify(Use& use);
   bool WantsNewPCurve(const Use& use) const;
   PCurve ConvertPCurve(const Use& use, bool isForComparison) const;
+  void MoveOntoPole(Use& use) const;
   bool CanBeProjected(const Use& use) const;
   PCurve ProjectInPieces(const CDtk3d_CNurbs& curve);
   bool StaysNearSurface(const CDtk2d_Curve& pcurve) const;

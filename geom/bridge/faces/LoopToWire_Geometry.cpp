@@ -9,6 +9,14 @@ namespace {
 
 constexpr double kNoLength = 1e-4;
 
+// How long an edge may be to count as a point. Rounded data can miss a pole: a ring around it that
+// lies within the edge's only vertex is nothing either.
+double LengthOfPoint(const CDtkTopo_Edge& edge) {
+  const CDtkTopo_Vertex* vertex = edge.StartVertex();
+  const bool hasOneVertex = vertex && vertex == edge.EndVertex();
+  return std::max(kNoLength, hasOneVertex ? cdtk::kTwoPi * vertex->tolerance : 0);
+}
+
 }  // namespace
 
 bool LoopToWire::CompleteGeometry(Use& use) {
@@ -34,12 +42,14 @@ bool LoopToWire::MakeCurve(Use& use) {
   constexpr double kCrumbInUV = 0.001;
   ReplacePolylineBySpline(use.pcurve);
   std::shared_ptr<CDtk3d_Curve> curve = ImageOf(*use.pcurve);
-  const bool isShort = curve && curve->GetLength(kCoarseTolerance) < kNoLength;
-  if (isShort) {
+  const double length = curve ? curve->GetLength(kCoarseTolerance) : 0;
+  const double lengthOfPoint = LengthOfPoint(*use.edge);
+  const bool isShort = curve && length < kNoLength;
+  if (curve && length < lengthOfPoint) {
     const double middle = (use.pcurve->Start() + use.pcurve->End()) / 2;
-    if (Surface().IsSingular(use.pcurve->PointAt(middle), kNoLength)) {
+    if (Surface().IsSingular(use.pcurve->PointAt(middle), lengthOfPoint)) {
       curve = nullptr;
-    } else if (use.isFree && use.pcurve->GetLength(kCoarseTolerance) < kCrumbInUV) {
+    } else if (isShort && use.isFree && use.pcurve->GetLength(kCoarseTolerance) < kCrumbInUV) {
       Face().Set(FaceFlag::kInvalidLoops);
       return false;
     }

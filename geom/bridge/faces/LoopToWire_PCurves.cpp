@@ -4,6 +4,8 @@
 #include "sources/util/curves/CornerKnots.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 
+using cdtk::Coordinate;
+using cdtk::Distance;
 using cdtk::kCoarseTolerance;
 
 namespace {
@@ -40,6 +42,7 @@ bool LoopToWire::TakePCurve(Use& use) {
     use.given = Has(kCutAtCorners) && !Has(kKeepLoopGeometry) && curve->As<CDtk3d_CNurbs>()
                     ? ProjectInPieces(*curve->As<CDtk3d_CNurbs>())
                     : Project(*curve);
+  if (source && use.given && !curve) MoveOntoPole(use);
   use.projected = !source && use.given;
   m_loop.pcurveComputed |= use.projected;
 
@@ -81,6 +84,34 @@ LoopToWire::PCurve LoopToWire::ConvertPCurve(const Use& use, bool isForCompariso
   if (!pcurve || !pcurve->IsBounded()) return nullptr;
   if (!IsForward(use.source->GetOrientation())) pcurve->Reverse();
   return pcurve;
+}
+
+// Parameters of six digits leave a pcurve beside the pole at which it should stay: its image would
+// be a tiny circle, and the face open there.
+void LoopToWire::MoveOntoPole(Use& use) const {
+  constexpr double kSixDigits = 5e-6;
+  const bool isCollapsed = use.isFree && use.sourceEdge &&
+                           !use.sourceEdge->GetCurve(Dtk_Edge::Trim::kAsStored) &&
+                           use.sourceEdge->GetStartVertexId() == use.sourceEdge->GetEndVertexId();
+  if (!isCollapsed) return;
+  const CDtk_ParamMapping& mapping = Surface().GetParamTransform();
+  const Dtk_2dpnt origin = mapping.FromSource({0, 0});
+  const CDtk2d_Box box = use.given->ComputeBoundingBox();
+  const auto moveOnto = [&](Along along, double pole) {
+    const auto inSource = [&](double value) {
+      return Dtk_2ddir(mapping.ToSource(cdtk::Uv(along, value, Coordinate(origin, Across(along)))));
+    };
+    const double low = Coordinate(box.min, along), high = Coordinate(box.max, along);
+    const double rounding = kSixDigits * std::max(1.0, inSource(pole).Norm());
+    if ((inSource(low) - inSource(pole)).Norm() <= rounding &&
+        (inSource(high) - inSource(pole)).Norm() <= rounding)
+      use.given->Translate(Dtk_2ddir(cdtk::Uv(along, pole - (low + high) / 2, 0)));
+  };
+  for (const Along along : kBothDirections) {
+    const CDtk3d_ParamRange& range = Surface().Range(along);
+    if (range.startIsPoint) moveOnto(along, range.boundMin);
+    if (range.endIsPoint) moveOnto(along, range.boundMax);
+  }
 }
 
 // Polylines, and what is going to be cut at its corners, wait for a closer look.

@@ -1,4 +1,5 @@
 // An edge that no other loop uses is cut where it has corners: each piece becomes an edge.
+#include "cdtk/faces/OldPeriod.h"
 #include "geom/bridge/faces/LoopToWire.h"
 
 using cdtk::Distance;
@@ -11,10 +12,6 @@ constexpr double kShortImage = 1e-4;
 template <class Curve>
 auto EndOf(const Curve& curve, EdgeEnd end) {
   return curve.PointAt(ParamAt(curve, end));
-}
-
-Dtk_2dpnt MiddleOf(const CDtk2d_Curve& pcurve) {
-  return pcurve.PointAt((pcurve.Start() + pcurve.End()) / 2);
 }
 
 // Corners are found by angles, which say little where one range is much longer than the other.

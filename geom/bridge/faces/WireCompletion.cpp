@@ -4,8 +4,8 @@
 
 #include "cdtk/faces/NaturalBoundary.h"
 #include "cdtk/faces/PeriodPlacement.h"
+#include "cdtk/loops/ConvertedLoops.h"
 #include "cdtk/loops/DomainLoops.h"
-#include "cdtk/loops/LoopDrivers.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "geom/bridge/faces/WireRepair.h"
 

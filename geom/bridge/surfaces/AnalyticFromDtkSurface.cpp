@@ -56,8 +56,7 @@ SurfPtr MakeCylinder(Dtk_RevolutionFrame frame, double radius) {
 bool LiesAcrossAxis(const Dtk_TorusRadii& radii, const Dtk_Range& v) {
   if (radii.minor - kTolerance <= std::abs(radii.major)) return radii.major < -kTolerance;
   if (std::abs(radii.major) <= kTolerance) return false;
-  if (v.Length() < kTwoPi - kTolerance)
-    return radii.major + radii.minor * std::cos((v.start + v.end) / 2) < 0;
+  if (!IsWholeTurn(v)) return radii.major + radii.minor * std::cos((v.start + v.end) / 2) < 0;
   const double crossing = std::acos(-radii.major / radii.minor);
   return crossing + kTolerance < v.start && v.start < kTwoPi - crossing - kTolerance;
 }
@@ -121,7 +120,7 @@ SurfPtr CDtk_TorusFromDtkSurface(const Dtk_ToroidalSurface& torus) {
   Dtk_2ddir offset = isAcross ? Dtk_2ddir(-kPi - phase, kPi)
                               : Dtk_2ddir(phase > -kTolerance ? phase - kTwoPi : phase, 0);
   // Nobody moves parameters by a turn where the tube ends on the axis.
-  if (!result.Range(kU).IsPeriodic() && v.Length() < kTwoPi - kTolerance) {
+  if (!result.Range(kU).IsPeriodic() && !IsWholeTurn(v)) {
     const double middle = sense * ((v.start + v.end) / 2 + offset.x);
     offset.x -= sense * kTwoPi * std::floor(middle / kTwoPi);
   }

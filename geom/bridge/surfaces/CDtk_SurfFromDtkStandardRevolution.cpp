@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "cdtk/curves/CDtk3d_Circle.h"
-#include "cdtk/intersect/CDtkIntCv_CurveCurve.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Cone.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "cdtk/surfaces/swept/CDtk3d_SRevol.h"
+#include "geom/bridge/surfaces/AxisCrossings.h"
 #include "geom/bridge/surfaces/ConvertedProfile.h"
 #include "sources/util/surfaces/Dtk_StandardRevolutionSurface.h"
 
@@ -82,11 +82,8 @@ class RevolutionBuilder {
   // --- The part on one side of the axis ---
 
   void FindCrossings() {
-    constexpr double kAxisReach = 1e4;
-    CDtk3d_Line axis(m_axis.point, m_axis.direction);
-    axis.SetRange(-kAxisReach, kAxisReach);
-    const CDtkIntCv_CurveCurve common(Curve(), axis, kTolerance, true);
-    for (const CDtkIntCv_Result& hit : common.Results()) m_crossings.push_back(hit.t1);
+    for (const CDtkIntCv_Result& hit : CrossingsOfAxis(Curve(), m_axis))
+      m_crossings.push_back(hit.t1);
     std::ranges::sort(m_crossings);
     if (Curve().IsPeriodic() && m_crossings.size() == 2) JoinTouchingCrossings();
   }
@@ -192,11 +189,10 @@ class RevolutionBuilder {
   }
 
   void LayIntoPlaneOfAxis() {
-    constexpr double kLeaning = 1e-6;
     const std::optional<Dtk_Plane> plane = Curve().IsPlanar(kTolerance);
     if (!plane) return;
     const double lean = plane->normal.DotProduct(m_axis.direction);
-    if (std::abs(lean) <= kLeaning &&
+    if (std::abs(lean) * Curve().GetLength(kCoarseTolerance) <= kTolerance &&
         std::abs(m_axis.point.ProjectOnPlane(*plane).distance) <= kTolerance)
       return;
     const Dtk_pnt middle = Curve().PointAt((Curve().Start() + Curve().End()) / 2);

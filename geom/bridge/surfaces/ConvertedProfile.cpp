@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "cdtk/surfaces/swept/SweptRules.h"
 #include "geom/bridge/surfaces/AnalyticFromDtkSurface.h"
 #include "sources/util/GeometryCopy.h"
@@ -9,8 +10,12 @@
 #include "sources/util/surfaces/Dtk_TurnedSurface.h"
 
 ConvertedProfile ConvertedProfile::Of(const Dtk_CurvePtr& source) {
+  constexpr double kClosingGap = 0.001;  // as for an edge on one vertex
   std::unique_ptr<CDtk3d_Curve> curve = DtkToCDtk_Curve(source);
   if (!curve) return {};
+  if (auto* nurbs = curve->As<CDtk3d_CNurbs>();
+      nurbs && !nurbs->IsClosed() && nurbs->StartPoint().IsEqual(nurbs->EndPoint(), kClosingGap))
+    nurbs->CloseEnds(kClosingGap);
   const CurveParameterChange change = CurveParameterChange::Of(*source, *curve);
   return {std::move(curve), change};
 }

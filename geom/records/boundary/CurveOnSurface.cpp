@@ -30,7 +30,7 @@ class Locator {
     if (!from || !to) return false;
     const Dtk_pnt onSurface =
         point_on_spline(m_spline, (from->u + to->u) / 2, (from->v + to->v) / 2);
-    return (onSurface - at((step.start + step.end) / 2).value).Norm() <= tolerance;
+    return (onSurface - at(step.Middle()).value).Norm() <= tolerance;
   }
 
  private:

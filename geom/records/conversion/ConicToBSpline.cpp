@@ -33,7 +33,7 @@ struct Apex {
 };
 
 Apex ApexOf(const hyperbola& curve, const Dtk_Range& range) {
-  const double middle = (range.start + range.end) / 2, weight = std::cosh(range.Length() / 2);
+  const double middle = range.Middle(), weight = std::cosh(range.Length() / 2);
   return {curve.semi_axis * std::cosh(middle) / weight,
           curve.semi_imag_axis * std::sinh(middle) / weight, weight};
 }

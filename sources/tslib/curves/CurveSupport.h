@@ -15,7 +15,6 @@ inline bool IwAreSameIntervals(IwExtent1d a, IwExtent1d b) {
   return IwCovers(a, b, IwZeroIn(b)) && IwCovers(b, a, IwZeroIn(a));
 }
 inline double IwEndOf(IwExtent1d i, IwEnd end) { return end == IwEnd::kStart ? i.min : i.max; }
-inline IwEnd IwOpposite(IwEnd end) { return end == IwEnd::kStart ? IwEnd::kEnd : IwEnd::kStart; }
 
 // The parameter after so many of the even steps; the last is the end itself.
 inline double IwStepParameter(IwExtent1d interval, size_t step, size_t steps) {

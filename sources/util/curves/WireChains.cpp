@@ -11,6 +11,7 @@
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Vertex.h"
+#include "sources/util/topology/TopologyCopy.h"
 
 namespace {
 
@@ -74,8 +75,8 @@ class EdgeChainer {
   void TakeClosed(const EdgeEnds& ends) {
     const Dtk_CurvePtr curve = Dtk_CloneCurve(ends.edge->GetCurve(Dtk_Edge::Trim::kAsStored));
     if (ends.start != ends.end && curve) {
-      curve->SetTrimmingPoints(ends.start->GetPoint()->GetPoint(),
-                               ends.end->GetPoint()->GetPoint());
+      Dtk_TopologyTools::TrimBetween(*curve, ends.start->GetPoint()->GetPoint(),
+                                     ends.end->GetPoint()->GetPoint());
       if (GoesRound(*curve, m_tolerance)) ends.edge->SetEndVertex(ends.start);
     }
     StartChain(ends);

@@ -78,7 +78,8 @@ void RemoveClosePoints(std::vector<ConversionSample>& samples, CurveSpace space,
 }
 
 // The chord from the last sample that stays grows until the sample half way along leaves it. Then
-// that one stays, and so does the chord's end.
+// that one stays, and so does the chord's end. A sample stays where the curve runs back, which no
+// chord would show.
 void ThinPoints3D(std::vector<ConversionSample>& samples, double threshold) {
   constexpr size_t kFewestToThin = 20;
   constexpr double kPartOfLength = 0.01, kSmallestThreshold = 1e-6;
@@ -87,7 +88,16 @@ void ThinPoints3D(std::vector<ConversionSample>& samples, double threshold) {
     threshold = std::min(threshold, part);
   std::vector<ConversionSample> kept{samples.front()};
   size_t start = 0;
+  const auto runsBackAt = [&](size_t i) {
+    return (samples[i].Point3D - samples[i - 1].Point3D)
+               .DotProduct(samples[i + 1].Point3D - samples[i].Point3D) < 0;
+  };
   for (size_t i = 1; i + 1 < samples.size(); ++i) {
+    if (runsBackAt(i)) {
+      kept.push_back(samples[i]);
+      start = i;
+      continue;
+    }
     const ConversionSample& candidate = samples[i > start + 2 ? (start + i) / 2 : i];
     const Dtk_pnt from = kept.back().Point3D;
     const Dtk_dir chord = (samples[i + 1].Point3D - from).GetNormalized();

@@ -153,13 +153,12 @@ SurfaceSides Dtk_GetSurfaceDegenerateSides(const Dtk_Surface& surface, const Dtk
                                            double tolerance, Dtk_Extension extension) {
   const Dtk_Surface& base = Unwrapped(surface);
   SurfaceSides sides = SidesOfInnermost(base, box, tolerance, extension);
-  // On other kinds no search ends on such a ring, and its samples fare better as those of a pole.
-  const bool hasFeetOnRing =
-      base.GetType() == DTK_TYPE_CONICAL_SURFACE || base.GetType() == DTK_TYPE_TOROIDAL_SURFACE;
   for (const DomainSide side : kDomainSides)
-    if (&base != &surface && hasFeetOnRing && sides.collapsed[side] &&
-        IsRing(surface, sides.box, side, tolerance, extension))
+    if (&base != &surface && sides.collapsed[side] &&
+        IsRing(surface, sides.box, side, tolerance, extension)) {
       sides.collapsed.Clear(side);
+      if (!surface.IsClosed(FixedOn(side))) sides.rings.Set(side);
+    }
   return sides;
 }
 

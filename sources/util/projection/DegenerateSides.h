@@ -25,6 +25,9 @@ struct SurfaceSides {
   // Those, and one side for each corner whose two derivatives are parallel: the corners
   // (uMin, vMin), (uMax, vMin), (uMin, vMax), (uMax, vMax) in the order of the sides.
   DegenerateSideFlags degenerate;
+  // One point of a pointed surface, as a cone's apex, of which its offset makes a ring that ends
+  // it. On the offset that is degenerate, but not collapsed.
+  DegenerateSideFlags rings{};
 };
 
 // The box is the surface's own, but it is endless (1e51) where the surface is straight, reaches to

@@ -4,8 +4,10 @@
 #include <cmath>
 
 #include "sources/util/BaseTypes/geometry/SurfaceNormal.h"
+#include "sources/util/projection/ParameterPlane.h"
 #include "sources/util/surfaces/Dtk_OffsetSurface.h"
 #include "sources/util/surfaces/Dtk_TurnedSurface.h"
+#include "sources/util/surfaces/SurfaceClosure.h"
 
 namespace Dtk_GeometricalTools {
 namespace {
@@ -94,7 +96,7 @@ int EvaluateFirstOrderExtended(Dtk_ExtendedUVSurf2& state, double offset) {
   return dtkNoError;
 }
 
-int EvaluateSecondOrderExtended(Dtk_ExtendedUVSurf2& state, double offset) {
+int EvaluateRegularExtended(Dtk_ExtendedUVSurf2& state, double offset) {
   if (std::abs(state.m_U) > kLargestParameter || std::abs(state.m_V) > kLargestParameter)
     return dtkErrorCannotCompute;
   Table table;
@@ -108,6 +110,56 @@ int EvaluateSecondOrderExtended(Dtk_ExtendedUVSurf2& state, double offset) {
   state.m_Normal = normal;
   MoveAlongNormal(state, offset);
   return dtkNoError;
+}
+
+// How the unit normal turns along a collapsed side, where the surface has no tangent to tell it.
+Dtk_dir TurningAlongSide(const Dtk_Surface& surface, const Dtk_2dVector& place, Along along) {
+  constexpr double kStep = 1e-4;  // of the side
+  const Dtk_Range side = RangeOf(surface.GetDomain(), along);
+  const double t = Coordinate(place, along), step = kStep * side.Length();
+  const bool isClosed = surface.IsClosed(along);
+  const double before = isClosed || t - step > side.start ? t - step : t,
+               after = isClosed || t + step < side.end ? t + step : t;
+  const auto normalAt = [&](double value) {
+    const Dtk_2dVector at = PlaceAt(along, value, Coordinate(place, Across(along)));
+    return Dtk_LimitNormal(surface, at.u, at.v).value;
+  };
+  return (normalAt(after) - normalAt(before)) / (after - before);
+}
+
+// Where a surface is pointed, its offset makes a ring of the pole: the normal there depends on the
+// direction in which one comes. The tangent inwards is that of a place just inside.
+int EvaluateRingExtended(Dtk_ExtendedUVSurf2& state, double offset) {
+  constexpr double kJustInside = 1e-4;  // of the domain
+  constexpr double kNoTurning = 1e-4;   // an angle, over the whole side
+  const Dtk_Surface& surface = *state.m_Surface;
+  Dtk_ExtendedUVSurf2 pole = state;
+  if (const int status = pole.ComputeUVFromDerivatives(surface)) return status;
+  const Along along = pole.m_Su.SquareNorm() < pole.m_Sv.SquareNorm() ? Along::kU : Along::kV;
+  const Dtk_dir turning = TurningAlongSide(surface, state.UV(), along);
+  if (!(turning.Norm() * RangeOf(surface.GetDomain(), along).Length() > kNoTurning))
+    return dtkWarningDegeneratePoint;
+
+  const Dtk_Range inwards = RangeOf(surface.GetDomain(), Across(along));
+  Dtk_2dVector place = state.UV();
+  double& across = Coordinate(place, Across(along));
+  across += (across <= inwards.Middle() ? kJustInside : -kJustInside) * inwards.Length();
+  Dtk_ExtendedUVSurf2 inside = state;
+  inside.SetUV(place);
+  if (const int status = EvaluateRegularExtended(inside, offset)) return status;
+  inside.SetUV(state.UV());
+  (along == Along::kU ? inside.m_Nu : inside.m_Nv) = turning;
+  (along == Along::kU ? inside.m_Su : inside.m_Sv) = offset * turning;
+  inside.m_Normal = Dtk_LimitNormal(surface, state.m_U, state.m_V).value;
+  inside.m_Point = pole.m_Point + offset * inside.m_Normal;
+  state = inside;
+  return dtkNoError;
+}
+
+int EvaluateSecondOrderExtended(Dtk_ExtendedUVSurf2& state, double offset) {
+  const int status = EvaluateRegularExtended(state, offset);
+  return status == dtkWarningDegeneratePoint && offset != 0 ? EvaluateRingExtended(state, offset)
+                                                            : status;
 }
 
 int EvaluateGenericExtended(Dtk_ExtendedUVSurf2& state, double offset) {

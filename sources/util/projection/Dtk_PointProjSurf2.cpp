@@ -24,7 +24,7 @@ Dtk_2dVector OnSideOfSeed(const Dtk_PointProjSurf2& problem, const Dtk_Surface& 
     const Dtk_Range range = RangeOf(form.GetNaturalDomain().value, along);
     double& value = Coordinate(place, along);
     if (std::min(value - range.start, range.end - value) < kOnSeam * range.Length())
-      value = Coordinate(problem.Seed(), along) < MiddleOf(range) ? range.start : range.end;
+      value = Coordinate(problem.Seed(), along) < range.Middle() ? range.start : range.end;
   }
   return place;
 }

@@ -25,6 +25,9 @@ int Dtk_SNURBS_Projector::Proj() {
 }
 
 ProjectorStep Dtk_SNURBS_Projector::RunCascade() {
+  if (m_offset != 0 &&
+      std::ranges::any_of(kDomainSides, [&](DomainSide side) { return OffsetRing(side); }))
+    return kOffsetDegen;
   if (m_request.HasSeed() && NewtonFrom(m_request.Seed())) {
     SnapToEdge();
     return kClued;

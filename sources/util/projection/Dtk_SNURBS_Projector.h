@@ -126,6 +126,11 @@ class Dtk_SNURBS_Projector {
   bool Helix(const Dtk_NurbsSurface& net);
   bool RevolOnAxis(const Dtk_StandardRevolutionSurface& revolution);
   bool RevolWithLine(const Dtk_StandardRevolutionSurface& revolution);
+  bool OffsetRing(DomainSide side);
+  double ReachOfRing() const;
+  bool StartOnRing(DomainSide side);
+  bool SolveAlongRing(DomainSide side);
+  bool IsFootOnRing(DomainSide side) const;
   bool OffsetDegenSide(DomainSide side);
   bool CluedOnDegen();
   double DegenerateValue(Along along, Dtk_2dVector place) const;

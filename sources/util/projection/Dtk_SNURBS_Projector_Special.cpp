@@ -126,6 +126,70 @@ bool Dtk_SNURBS_Projector::RevolWithLine(const Dtk_StandardRevolutionSurface& re
 
 // --- Targets on poles ---
 
+// The offset makes a ring of the pole where the surface is pointed, and each point of that is as
+// far from the pole as the offset is long. Newton's method oversteps the ring, to where the normal
+// has turned round; so the search goes along it. A confined search may need it too.
+bool Dtk_SNURBS_Projector::OffsetRing(DomainSide side) {
+  const Dtk_Domain box = m_surface.GetDomain();
+  const auto pointAt = [&](double fraction) {
+    const Dtk_2dVector place = PlaceOn(box, side, fraction);
+    return m_surface.EvaluatePoint(place.u, place.v).value;
+  };
+  const Dtk_pnt pole = pointAt(0);
+  const double height = (m_request.m_Target - pole).Norm() - std::abs(m_offset);
+  if (!(std::abs(height) < ReachOfRing()) ||
+      !((pointAt(0.5) - pole).Norm() < m_request.m_Tolerance))
+    return false;
+  const Dtk_PointProjSurf2 before = m_request;
+  if (StartOnRing(side) && SolveAlongRing(side) && IsFootOnRing(side)) return true;
+  m_request = before;
+  return false;
+}
+
+double Dtk_SNURBS_Projector::ReachOfRing() const {
+  constexpr double kTolerancesAbove = 10;  // for a caller who accepts early
+  return m_request.m_Tolerance * (HasAny(m_request.m_Flags, kAcceptEarly) ? kTolerancesAbove : 1);
+}
+
+bool Dtk_SNURBS_Projector::StartOnRing(DomainSide side) {
+  constexpr size_t kStarts = 33;
+  std::optional<Dtk_PointProjSurf2> nearest;
+  for (const double fraction : EvenValues({0, 1}, kStarts)) {
+    m_request.SetUV(PlaceOn(m_surface.GetDomain(), side, fraction));
+    if (EvaluateExtendedSurface(m_request, m_offset) != dtkNoError) return false;
+    if (!nearest || m_request.Distance() < nearest->Distance()) nearest = m_request;
+  }
+  m_request = *nearest;
+  return true;
+}
+
+bool Dtk_SNURBS_Projector::SolveAlongRing(DomainSide side) {
+  constexpr int kMostSteps = 20;
+  constexpr double kNoWay = 1e-9;
+  const Along along = Across(FixedOn(side));
+  const Dtk_Range range = RangeOf(m_surface.GetDomain(), along);
+  for (int i = 0; i < kMostSteps; ++i) {
+    const Dtk_dir& tangent = along == Along::kU ? m_request.m_Su : m_request.m_Sv;
+    const Dtk_dir gap = m_request.m_Target - m_request.m_Point;
+    const double step = gap.DotProduct(tangent) / tangent.SquareNorm();
+    if (std::abs(step) * tangent.Norm() < kNoWay) break;
+    Dtk_2dVector place = m_request.UV();
+    double& t = Coordinate(place, along);
+    t = m_surface.IsClosed(along) ? t + step : std::clamp(t + step, range.start, range.end);
+    m_request.SetUV(place);
+    if (EvaluateExtendedSurface(m_request, m_offset) != dtkNoError) return false;
+  }
+  return true;
+}
+
+// A target beside the ring whose foot lies farther inside has none here.
+bool Dtk_SNURBS_Projector::IsFootOnRing(DomainSide side) const {
+  const Dtk_dir& across = FixedOn(side) == Along::kU ? m_request.m_Su : m_request.m_Sv;
+  const Dtk_dir gap = m_request.m_Target - m_request.m_Point;
+  return gap.Norm() < ReachOfRing() &&
+         Inwards(side) * gap.DotProduct(across.GetNormalized()) < m_request.m_Tolerance;
+}
+
 bool Dtk_SNURBS_Projector::OffsetDegenSide(DomainSide side) {
   if (!m_sides.degenerate[side]) return false;
   const ProjectorSample pole = MakeSample(PlaceOn(m_sides.box, side, 0));

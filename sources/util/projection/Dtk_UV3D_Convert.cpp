@@ -6,8 +6,11 @@
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/projection/AnalyticFeet.h"
+#include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/surfaces/Similarity.h"
+#include "sources/util/surfaces/SurfaceClosure.h"
 
 namespace {
 
@@ -48,6 +51,52 @@ Dtk_CurvePtr WorkingCopy(const Dtk_Curve& given, const Dtk_Surface& surface) {
   return form;
 }
 
+// Times the gap of a seam: what is no wider has none.
+constexpr double kNarrowStrip = 10;
+
+// Whether the net leaves its first row by more than that, which a narrow strip doesn't.
+bool IsWiderThan(double width, const Dtk_NurbsSurface& net, Along along) {
+  for (size_t i = 0; i < net.GetNumUPoints(); ++i)
+    for (size_t j = 0; j < net.GetNumVPoints(); ++j) {
+      const Dtk_pnt first = along == Along::kU ? net.GetPoint(0, j) : net.GetPoint(i, 0);
+      if ((net.GetPoint(i, j) - first).Norm() > width) return true;
+    }
+  return false;
+}
+
+Dtk_SurfacePtr WithItsSeams(const Dtk_NurbsSurface& net, double gap) {
+  const Dtk_Closure meets = Dtk_CheckNurbsSurfaceClosure(net, gap);
+  Dtk_NurbsSurfacePtr closed;
+  for (const Along along : kBothDirections) {
+    const bool isOpen = !(along == Along::kU ? meets.inU : meets.inV);
+    if (isOpen || net.IsClosed(along) || !IsWiderThan(kNarrowStrip * gap, net, along)) continue;
+    if (!closed) closed = Dtk_NurbsSurface::Create(net);
+    closed->SetClosed(along, true);
+  }
+  return closed;
+}
+
+Dtk_SurfacePtr WithItsSeam(const Dtk_LinearExtrusionSurface& extrusion, double gap) {
+  const auto* profile = dtk_Cast<Dtk_NurbsCurve>(extrusion.GetCurve().get());
+  if (!profile || profile->IsClosed() || profile->IsTrimmed() ||
+      !profile->IsClosedWithTolerance(gap) || profile->GetLength() <= kNarrowStrip * gap)
+    return nullptr;
+  const Dtk_LinearExtrusionSurfacePtr closed = Dtk_LinearExtrusionSurface::Create(extrusion);
+  static_cast<Dtk_NurbsCurve&>(*closed->GetCurve()).SetClosedFlag(true);
+  return closed;
+}
+
+// Curves pass a seam that is open by a hair, though the surface doesn't call itself closed there.
+Dtk_SurfacePtr ClosedForm(const Dtk_SurfacePtr& surface, double tolerance) {
+  constexpr double kWidestGap = 0.001;  // millimetres
+  const double gap = std::max(tolerance, kWidestGap);
+  Dtk_SurfacePtr closed;
+  if (const auto* net = dtk_Cast<Dtk_NurbsSurface>(surface.get())) closed = WithItsSeams(*net, gap);
+  if (const auto* extrusion = dtk_Cast<Dtk_LinearExtrusionSurface>(surface.get()))
+    closed = WithItsSeam(*extrusion, gap);
+  return closed ? closed : surface;
+}
+
 Dtk_CurvePtr WithDimension(const Dtk_CurvePtr& curve, uint8_t dimension) {
   if (curve) curve->SetDimension(dimension);
   return curve;
@@ -59,14 +108,16 @@ Dtk_CurvePtr Dtk_UV3D_Convert::UVCurveTo3D(const Dtk_SurfacePtr& surface,
                                            const Dtk_CurvePtr& uvCurve,
                                            const Dtk_ConversionOptions& options) {
   if (!surface || !uvCurve) return nullptr;
-  Dtk_UV3D_Convert converter(*surface, *uvCurve, options);
+  const Dtk_SurfacePtr closed = ClosedForm(surface, options.tolerance);
+  Dtk_UV3D_Convert converter(*closed, *uvCurve, options);
   return converter.m_Curve ? WithDimension(converter.UVto3D(), 3) : nullptr;
 }
 
 Dtk_CurvePtr Dtk_UV3D_Convert::Curve3DToUV(const Dtk_SurfacePtr& surface, const Dtk_CurvePtr& curve,
                                            const Dtk_ConversionOptions& options) {
   if (!surface || !curve || surface->GetType() == DTK_TYPE_MESH_SURFACE) return nullptr;
-  Dtk_UV3D_Convert converter(*surface, *curve, options);
+  const Dtk_SurfacePtr closed = ClosedForm(surface, options.tolerance);
+  Dtk_UV3D_Convert converter(*closed, *curve, options);
   return converter.m_Curve ? WithDimension(converter.Convert3DtoUV(), 2) : nullptr;
 }
 

@@ -157,6 +157,7 @@ class Dtk_UV3D_Convert {
   };
   Search UsualSearch() const;
   int Compute2DFrom3D(CU3_P& sample, const Search& search) const;
+  void KeepOnRing(CU3_P& sample, const Foot& foot) const;
   int Compute2DFrom3DAt(CU3_P& sample, const Search& search, Position position) const;
   void PlaceOnCollapsedSide(CU3_P& sample) const;
   int ProjectWithoutSeed(CU3_P& sample, Search search, Position position) const;
@@ -181,11 +182,13 @@ class Dtk_UV3D_Convert {
   Middle AffineMidPoint3D(const Dtk_Curve& uvCurve, const Segment& segment, CU3_P& middle) const;
   CU3_P Facing(const CU3_P& sample, const CU3_P& neighbour) const;
   bool TangentsAllowHalving(const Segment& segment) const;
+  bool LeadsOn(const CU3_P& sample, const Dtk_dir& step) const;
   Middle TestPrediction2D(const Segment& segment, const CU3_P& sample) const;
 
   // --- The fitted curve ---
   Dtk_NurbsCurvePtr ConvertInPieces(CurveSpace space);
   Dtk_NurbsCurvePtr BuildResultCurve(CurveSpace space) const;
+  Dtk_pnt WithinRings(Dtk_pnt uv) const;
   Dtk_NurbsCurvePtr TryIsoLine2D(const Dtk_NurbsCurve& fit) const;
   bool IsAsGoodAs(const Dtk_NurbsCurve& fit, const Dtk_NurbsCurve& line) const;
   void FinishResult(CurveSpace space, Dtk_NurbsCurve& result) const;

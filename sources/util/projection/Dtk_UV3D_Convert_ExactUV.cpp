@@ -246,7 +246,7 @@ Dtk_CurvePtr Dtk_UV3D_Convert::CircleOnTorusToUV() const {
   if (const Dtk_CurvePtr meridian = ConvertIsoCurve(Along::kV)) return meridian;
 
   const Dtk_Range arc{circle->GetParamMin(), circle->GetParamMax()};
-  const Dtk_PointAndTangent middle = circle->EvaluatePointAndTangent(MiddleOf(arc)).value;
+  const Dtk_PointAndTangent middle = circle->EvaluatePointAndTangent(arc.Middle()).value;
   const Foot foot = FootOf(middle.point, kPlaceOnSurface | kDerivatives);
   const double half =
       std::copysign(arc.Length() / 2, Dtk_Tang3Dto2D(middle.tangent, {foot.m_Su, foot.m_Sv})->v);

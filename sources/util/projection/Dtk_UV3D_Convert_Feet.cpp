@@ -106,8 +106,24 @@ int Dtk_UV3D_Convert::Compute2DFrom3D(CU3_P& sample, const Search& search) const
     sample.SetFree(foot.m_Su.Norm() < foot.m_Sv.Norm() ? Along::kU : Along::kV);
   else if (const auto tangent = Dtk_Tang3Dto2D(*sample.Tang3D, {foot.m_Su, foot.m_Sv}))
     sample.Tang2D = Dtk_dir(AsPoint(*tangent));
+  KeepOnRing(sample, foot);
   return demand == kOnSurface && foot.Distance() > m_Options.tolerance ? dtkWarningDegeneratePoint
                                                                        : dtkNoError;
+}
+
+// A curve along such a ring has a tangent that leads off it by a hair, and a fit that follows this
+// would pass the side, where the offset lies on the other side of the base.
+void Dtk_UV3D_Convert::KeepOnRing(CU3_P& sample, const Foot& foot) const {
+  constexpr double kAlong = 0.05;  // radians
+  for (const DomainSide side : kDomainSides) {
+    const Along fixed = FixedOn(side);
+    if (!m_Sides.rings[side] || !sample.Tang2D ||
+        Coordinate(sample.Point2D, fixed) != ValueOn(m_Sides.box, side))
+      continue;
+    double& inwards = Coordinate(*sample.Tang2D, fixed);
+    const double way = std::abs(inwards) * (fixed == Along::kU ? foot.m_Su : foot.m_Sv).Norm();
+    if (way < kAlong * sample.Tang3D->Norm()) inwards = 0;
+  }
 }
 
 // The same with regard to the sides of the box. A far sample counts as found.

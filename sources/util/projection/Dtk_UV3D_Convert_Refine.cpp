@@ -140,10 +140,8 @@ Dtk_UV3D_Convert::Middle Dtk_UV3D_Convert::AffineMidPoint2D(const Segment& segme
     return Middle::kInserted;
   const Dtk_dir before = middle.Point2D - Facing(a, middle).Point2D;
   const Dtk_dir after = Facing(b, middle).Point2D - middle.Point2D;
-  const bool isInOrder = before.DotProduct(a.TangentIn(CurveSpace::kUV)) >= 0 &&
-                         after.DotProduct(b.TangentIn(CurveSpace::kUV)) >= 0 &&
-                         before.DotProduct(*middle.Tang2D) >= 0 &&
-                         after.DotProduct(*middle.Tang2D) >= 0;
+  const bool isInOrder =
+      LeadsOn(a, before) && LeadsOn(b, after) && LeadsOn(middle, before) && LeadsOn(middle, after);
   return isInOrder ? Middle::kInserted : Middle::kGivenUp;
 }
 
@@ -152,17 +150,28 @@ Dtk_UV3D_Convert::Middle Dtk_UV3D_Convert::AffineMidPoint2D(const Segment& segme
 bool Dtk_UV3D_Convert::TangentsAllowHalving(const Segment& segment) const {
   const auto& [a, b] = segment;
   const Dtk_dir chord = b.Point2D - a.Point2D;
-  const auto agrees = [&](const CU3_P& end) {
-    return chord.DotProduct(end.TangentIn(CurveSpace::kUV)) >= 0;
+  return SwingsRoundPole(m_Surface, m_Sides, chord) || (LeadsOn(a, chord) && LeadsOn(b, chord));
+}
+
+// Whether the step goes the way that the curve has at the sample. Where one parameter is far faster
+// than the other, only space can tell.
+bool Dtk_UV3D_Convert::LeadsOn(const CU3_P& sample, const Dtk_dir& step) const {
+  const Dtk_dir& tangent = sample.TangentIn(CurveSpace::kUV);
+  if (step.DotProduct(tangent) >= 0) return true;
+  const auto derivative = [&](int u, int v) {
+    return m_Surface.EvaluateDerivative(sample.Point2D.x, sample.Point2D.y, u, v,
+                                        m_Options.extension);
   };
-  return SwingsRoundPole(m_Surface, m_Sides, chord) || (agrees(a) && agrees(b));
+  const Dtk_Result<Dtk_dir> su = derivative(1, 0), sv = derivative(0, 1);
+  const auto inSpace = [&](const Dtk_dir& uv) { return uv.x * *su + uv.y * *sv; };
+  return su && sv && inSpace(step).DotProduct(inSpace(tangent)) > 0;
 }
 
 // A curve beside the surface is followed well when it lies straight above the predicted point.
 Dtk_UV3D_Convert::Middle Dtk_UV3D_Convert::TestPrediction2D(const Segment& segment,
                                                             const CU3_P& sample) const {
   constexpr double kSidewaysTolerances = 0.1, kCurveTolerance = 0.001;
-  Dtk_pnt uv = Predict(CurveSpace::kUV, segment.a, segment.b, sample.Param);
+  Dtk_pnt uv = WithinRings(Predict(CurveSpace::kUV, segment.a, segment.b, sample.Param));
   if (const Dtk_Domain& box = m_Sides.box;
       m_Options.extension == Dtk_Extension::kTangentLine && !Contains(box, AsPlace(uv))) {
     uv = segment.a.Point2D + (sample.Param - segment.a.Param) /

@@ -67,11 +67,28 @@ Dtk_NurbsCurvePtr Dtk_UV3D_Convert::BuildResultCurve(CurveSpace space) const {
   const Dtk_NurbsCurvePtr curve = approximate_curve_points(samples).value;
   if (space == CurveSpace::kUV && curve) {
     if (const Dtk_NurbsCurvePtr line = TryIsoLine2D(*curve)) return line;
+    if (m_Sides.rings.Any())
+      for (size_t i = 0; i < curve->GetNumPoints(); ++i)
+        curve->SetPoint(i, WithinRings(curve->GetPoint(i)));
   }
   if (curve && first.PointIn(space) == last.PointIn(space) &&
       first.TangentIn(space) == last.TangentIn(space))
     curve->SetClosedFlag(true);
   return curve;
+}
+
+// Beyond the ring that it makes of a pole, an offset lies on the other side of its base. A fit that
+// passes the side by a hair, though no sample does, would be twice the offset away there.
+Dtk_pnt Dtk_UV3D_Convert::WithinRings(Dtk_pnt uv) const {
+  for (const DomainSide side : kDomainSides) {
+    const auto isBeyond = [&](const Dtk_pnt& p) {
+      return Inwards(side) * (Coordinate(p, FixedOn(side)) - ValueOn(m_Sides.box, side)) < 0;
+    };
+    if (m_Sides.rings[side] && isBeyond(uv) &&
+        std::ranges::none_of(m_Points, isBeyond, &CU3_P::Point2D))
+      Coordinate(uv, FixedOn(side)) = ValueOn(m_Sides.box, side);
+  }
+  return uv;
 }
 
 // The straight segment between the ends, if all samples lie on it along one parameter line.

@@ -27,9 +27,8 @@ inline Dtk_2dVector PlaceAt(Along along, double own, double other) {
 inline double ValueAt(const Dtk_Range& range, double fraction) {
   return range.start + range.Length() * fraction;
 }
-inline double MiddleOf(const Dtk_Range& range) { return (range.start + range.end) / 2; }
 inline Dtk_2dVector MiddleOf(const Dtk_Domain& box) {
-  return {MiddleOf(RangeOf(box, Along::kU)), MiddleOf(RangeOf(box, Along::kV))};
+  return {RangeOf(box, Along::kU).Middle(), RangeOf(box, Along::kV).Middle()};
 }
 
 inline bool Contains(const Dtk_Domain& box, const Dtk_2dVector& p) {

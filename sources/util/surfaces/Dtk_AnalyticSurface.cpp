@@ -16,7 +16,9 @@ Dtk_Result<Dtk_pnt> Dtk_AnalyticSurface::EvaluatePoint(double u, double v) const
 
 // Su is the radius times the way round, so only the radius's sign counts.
 Dtk_Result<Dtk_dir> Dtk_AnalyticSurface::EvaluateNormal(double u, double v) const {
-  constexpr double kOnAxis = 1e-9;  // in v: so near the axis, the sign is rounding
+  constexpr double kOnAxis = 1e-9;      // in v: so near the axis, the sign is rounding
+  constexpr double kTouching = 1e-12;   // of the tube, where that touches the axis
+  constexpr double kBesideAxis = 1e-5;  // in v: far enough to see on which side the surface lies
   const Dtk_RevolutionFrame& frame = GetFrame();
   const Meridian meridian = MeridianAt(v);
   const Dtk_dir alongV = meridian.radius[1] * frame.Radial(u) + meridian.height[1] * frame.axis;
@@ -24,9 +26,11 @@ Dtk_Result<Dtk_dir> Dtk_AnalyticSurface::EvaluateNormal(double u, double v) cons
   if (!(normal.Normalize() > 0)) return {dtkNoError, frame.Radial(u)};  // a tube without width
 
   double side = meridian.radius[0];
-  if (std::abs(side) < kOnAxis * std::abs(meridian.radius[1])) {
+  if (std::abs(side) <=
+      kOnAxis * std::abs(meridian.radius[1]) + kTouching * std::abs(meridian.radius[2])) {
     const Dtk_Domain domain = GetDomain();
-    side = v <= (domain.vMin + domain.vMax) / 2 ? meridian.radius[1] : -meridian.radius[1];
+    const double way = v <= (domain.vMin + domain.vMax) / 2 ? kBesideAxis : -kBesideAxis;
+    side = way * (meridian.radius[1] + way / 2 * meridian.radius[2]);
   }
   return {dtkNoError, side < 0 ? -normal : normal};
 }

@@ -78,6 +78,23 @@ class Fit {
     return false;
   }
 
+  // Whether the offset meets itself at the ends of that direction, without a crease.
+  bool ClosesSmoothly(Along along, const std::vector<double>& knots,
+                      const std::vector<double>& across) const {
+    constexpr double kSamePoint = 1e-7, kSameSlope = 1e-6;
+    const bool isU = along == Along::kU;
+    return std::ranges::all_of(across, [&](double s) {
+      const auto at = [&](double t, int order) {
+        return m_offset.EvaluateDerivative(isU ? t : s, isU ? s : t, isU ? order : 0,
+                                           isU ? 0 : order);
+      };
+      const auto start = at(knots.front(), 0), end = at(knots.back(), 0),
+                 ahead = at(knots.front(), 1), behind = at(knots.back(), 1);
+      return start && end && ahead && behind && (*end - *start).Norm() <= kSamePoint &&
+             (*ahead - *behind).Norm() <= kSameSlope * ahead->Norm();
+    });
+  }
+
   // Through the offset's points at the Greville points of the knots.
   Dtk_NurbsSurfacePtr Interpolate(const std::vector<double>& uKnots,
                                   const std::vector<double>& vKnots) const {
@@ -137,6 +154,27 @@ class Fit {
   double m_tolerance;
 };
 
+// Interpolation leaves the two ends of a closed direction slopes that differ by a hair, and who
+// asks for a smooth seam would find a crease there. Both get the mean slope.
+void SmoothSeam(Dtk_NurbsSurface& form, Along closed) {
+  const std::vector<double>& knots = form.GetKnotVector(closed);
+  const size_t last = form.GetNumPoints(closed) - 1;
+  const double spanAhead = knots[kDegree + 1] - knots[1],
+               spanBehind = knots[last + kDegree] - knots[last];
+  for (size_t line = 0; line < form.GetNumPoints(Across(closed)); ++line) {
+    const auto at = [&](size_t i) {
+      return closed == Along::kU ? std::pair(i, line) : std::pair(line, i);
+    };
+    const auto pointAt = [&](size_t i) { return form.GetPoint(at(i).first, at(i).second); };
+    const Dtk_pnt seam = pointAt(0);
+    const Dtk_dir slope =
+        ((pointAt(1) - seam) / spanAhead + (pointAt(last) - pointAt(last - 1)) / spanBehind) / 2;
+    const std::pair<size_t, Dtk_pnt> moved[] = {
+        {1, seam + spanAhead * slope}, {last - 1, seam - spanBehind * slope}, {last, seam}};
+    for (const auto& [i, point] : moved) form.SetPoint(at(i).first, at(i).second, point);
+  }
+}
+
 // --- Offsets of the same kind as their base ---
 
 Dtk_transfo Shift(const Dtk_dir& by) { return {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, by}; }
@@ -194,9 +232,13 @@ Dtk_NurbsSurfacePtr approximate_offset_surface(const Dtk_Surface& base, double d
   if (fit.Tears(Along::kU, uKnots, GrevillePoints(vKnots)) ||
       fit.Tears(Along::kV, vKnots, GrevillePoints(uKnots)))
     return nullptr;
+  const Dtk_Closure closes{fit.ClosesSmoothly(Along::kU, uKnots, GrevillePoints(vKnots)),
+                           fit.ClosesSmoothly(Along::kV, vKnots, GrevillePoints(uKnots))};
   for (int round = 0; round < kMostRounds; ++round) {
     const Dtk_NurbsSurfacePtr form = fit.Interpolate(uKnots, vKnots);
     if (!form) return nullptr;
+    if (closes.inU) SmoothSeam(*form, Along::kU);
+    if (closes.inV) SmoothSeam(*form, Along::kV);
     uKnots = fit.RefinedKnots(*form, Along::kU);
     vKnots = fit.RefinedKnots(*form, Along::kV);
     if (uKnots == form->GetUKnotVector() && vKnots == form->GetVKnotVector()) return form;

@@ -34,19 +34,40 @@ bool Dtk_IsSurfaceDegenerateAt(const Dtk_Surface& surface, double u, double v, d
   return std::min({alongU->Norm(), alongV->Norm(), sine}) < tolerance;
 }
 
-// A tangent that vanishes along a side grows with the way from it, as the mixed derivative says.
+namespace {
+
+// For a tangent that vanishes along a side: it grows with the way from it, as the mixed derivative
+// says. Where that is no help, as on a tube that touches its axis, the tangent beside the place is.
+Dtk_dir TangentFromWithin(const Dtk_Surface& surface, const Dtk_2dVector& place, Along along,
+                          const Dtk_dir& mixed) {
+  constexpr double kBeside = 1e-4;  // of the domain
+  constexpr double kSameWay = 0.9;  // a cosine
+  const bool isU = along == Along::kU;
+  const Dtk_Range range = RangeOf(surface.GetDomain(), Across(along));
+  const double inwards = (isU ? place.v : place.u) <= (range.start + range.end) / 2 ? 1 : -1;
+  const double step = inwards * kBeside * range.Length();
+  const Dtk_dir beside =
+      surface
+          .EvaluateDerivative(place.u + (isU ? 0 : step), place.v + (isU ? step : 0), isU, !isU,
+                              Dtk_Extension::kOffset)
+          .value;
+  const Dtk_dir limit = inwards * mixed;
+  return limit.GetNormalized().DotProduct(beside.GetNormalized()) > kSameWay ? limit : beside;
+}
+
+}  // namespace
+
 Dtk_Result<Dtk_dir> Dtk_LimitNormal(const Dtk_Surface& surface, double u, double v) {
   constexpr double kVanishing = 1e-9;  // the ratio of the tangents; the sine between them
   DerivativeTable of(kSecondDerivatives);
   if (surface.EvaluateDerivatives(u, v, kSecondDerivatives, of.Entries(), Dtk_Extension::kOffset) !=
       dtkNoError)
     return surface.EvaluateNormal(u, v);
-  const Dtk_Domain box = surface.GetDomain();
   Dtk_dir alongU = of(1, 0), alongV = of(0, 1);
   if (alongU.Norm() < kVanishing * alongV.Norm())
-    alongU = v <= (box.vMin + box.vMax) / 2 ? of(1, 1) : -of(1, 1);
+    alongU = TangentFromWithin(surface, {u, v}, Along::kU, of(1, 1));
   else if (alongV.Norm() < kVanishing * alongU.Norm())
-    alongV = u <= (box.uMin + box.uMax) / 2 ? of(1, 1) : -of(1, 1);
+    alongV = TangentFromWithin(surface, {u, v}, Along::kV, of(1, 1));
   Dtk_dir normal = alongU.GetNormalized().CrossProduct(alongV.GetNormalized());
   if (!(normal.Normalize() > kVanishing)) return surface.EvaluateNormal(u, v);
   return {dtkNoError, normal};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <numbers>
 
 #include "numeric/BSplineSurface.h"
 #include "sources/util/BaseTypes/geometry/Dtk_Box.h"
@@ -20,11 +21,20 @@ constexpr Dtk_Domain Transposed(const Dtk_Domain& box) {
   return {box.vMin, box.vMax, box.uMin, box.uMax};
 }
 
-// False when a side lies at kUnbounded or is no number.
-inline bool HasEnds(const Dtk_Domain& box) {
+// False for kUnbounded and for what is no number.
+inline bool IsEnd(double parameter) {
   constexpr double kEndless = 1e40;  // kUnbounded stays above it under any scale of a model
-  return std::abs(box.uMin) < kEndless && std::abs(box.uMax) < kEndless &&
-         std::abs(box.vMin) < kEndless && std::abs(box.vMax) < kEndless;
+  return std::abs(parameter) < kEndless;
+}
+
+inline bool HasEnds(const Dtk_Domain& box) {
+  return IsEnd(box.uMin) && IsEnd(box.uMax) && IsEnd(box.vMin) && IsEnd(box.vMax);
+}
+
+// Of an angle, which may have come with six digits. The middle of such a range tells nothing.
+inline bool IsWholeTurn(const Dtk_Range& range) {
+  constexpr double kSixDigits = 5e-6;
+  return range.Length() > 2 * std::numbers::pi - kSixDigits;
 }
 
 // The box after both parameters have grown by a factor. A side without end stays where it is.

@@ -7,6 +7,7 @@
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Vertex.h"
+#include "sources/util/topology/TopologyCopy.h"
 
 Dtk_EdgePtr Dtk_Edge::Create(const Dtk_BodyPtr& body) {
   return Enter<Dtk_Edge>(new Dtk_Edge(), body);
@@ -23,7 +24,7 @@ Dtk_CurvePtr Dtk_Edge::GetCurve(Trim trim) const {
   const Dtk_VertexPtr start = GetStartVertex().value, end = GetEndVertex().value;
   const Dtk_PointPtr from = start ? start->GetPoint() : nullptr;
   const Dtk_PointPtr to = end ? end->GetPoint() : nullptr;
-  if (from && to) m_curve->SetTrimmingPoints(from->GetPoint(), to->GetPoint());
+  if (from && to) Dtk_TopologyTools::TrimBetween(*m_curve, from->GetPoint(), to->GetPoint());
   return m_curve;
 }
 

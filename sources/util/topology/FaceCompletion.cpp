@@ -189,7 +189,7 @@ class UVChain {
     for (const Link& link : m_links)
       if (link.curve) box.Merge(link.curve->GetBoundingBox().value);
     const double centre = Coordinate(box.Centre(), along),
-                 wanted = MiddleOf(RangeOf(m_surface.GetDomain(), along));
+                 wanted = RangeOf(m_surface.GetDomain(), along).Middle();
     for (const Link& link : m_links)
       if (link.curve)
         Move(*link.curve, along,

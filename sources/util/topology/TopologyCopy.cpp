@@ -34,12 +34,22 @@ Dtk_SmartPtr<T> CopyOnce(const T& source, TopologyCopyMap& copies, const Make& m
 namespace Dtk_TopologyTools {
 
 void TrimBetween(Dtk_Curve& curve, const Dtk_pnt& start, const Dtk_pnt& end) {
-  constexpr double kRounded = 2e-6;  // millimetres
-  if (curve.StartPoint().IsEqual(start, kRounded) && curve.EndPoint().IsEqual(end, kRounded))
-    return;
+  constexpr double kRounded = 2e-6;       // millimetres
+  constexpr double kShortestEdge = 1e-5;  // what is left of a whole turn has to be longer
+  const Dtk_pnt first = curve.StartPoint(), last = curve.EndPoint();
+  const double reach = first.IsEqual(last, kRounded) ? kShortestEdge : kRounded;
+  if (first.IsEqual(start, reach) && last.IsEqual(end, reach)) return;
   if (curve.GetParamMin() <= curve.GetParamMax()) return curve.SetTrimmingPoints(start, end);
   curve.SetTrimmingPoints(end, start);
   curve.TrimByParameters(curve.GetParamMax(), curve.GetParamMin());
+}
+
+Dtk_CurvePtr CopyCurve(const Dtk_Edge& edge) {
+  const Dtk_CurvePtr curve = Dtk_CloneCurve(edge.GetCurve(Dtk_Edge::Trim::kAsStored));
+  const Dtk_VertexPtr start = edge.GetStartVertex().value, end = edge.GetEndVertex().value;
+  if (curve && start && end && start->GetPoint() && end->GetPoint())
+    TrimBetween(*curve, start->GetPoint()->GetPoint(), end->GetPoint()->GetPoint());
+  return curve;
 }
 
 Dtk_EdgePtr CopyEdge(const Dtk_BodyPtr& target, const Dtk_Edge& edge, TopologyCopyMap& copies) {
@@ -52,11 +62,7 @@ Dtk_EdgePtr CopyEdge(const Dtk_BodyPtr& target, const Dtk_Edge& edge, TopologyCo
   if (const Dtk_Result<Dtk_VertexPtr> start = edge.GetStartVertex())
     copy->SetStartVertex(copyOf(**start));
   if (const Dtk_Result<Dtk_VertexPtr> end = edge.GetEndVertex()) copy->SetEndVertex(copyOf(**end));
-  const Dtk_CurvePtr curve = Dtk_CloneCurve(edge.GetCurve(Dtk_Edge::Trim::kAsStored));
-  copy->SetCurve(curve);
-  const Dtk_VertexPtr start = copy->GetStartVertex().value, end = copy->GetEndVertex().value;
-  if (curve && start && end && start->GetPoint() && end->GetPoint())
-    TrimBetween(*curve, start->GetPoint()->GetPoint(), end->GetPoint()->GetPoint());
+  copy->SetCurve(CopyCurve(edge));
   return copy;
 }
 

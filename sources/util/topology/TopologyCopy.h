@@ -21,6 +21,9 @@ Dtk_CoedgePtr CopyCoedge(const Dtk_BodyPtr& target, const Dtk_Coedge& coedge,
                          TopologyCopyMap& copies);
 Dtk_EdgePtr CopyEdge(const Dtk_BodyPtr& target, const Dtk_Edge& edge, TopologyCopyMap& copies);
 
+// An edge's curve, cut to its vertices. Null without one.
+Dtk_CurvePtr CopyCurve(const Dtk_Edge& edge);
+
 // Of the two ways round a closed curve it is the one that the curve takes now. One that has its
 // ends there already, as near as rounded data can tell, keeps them: they may be a whole turn apart.
 void TrimBetween(Dtk_Curve& curve, const Dtk_pnt& start, const Dtk_pnt& end);

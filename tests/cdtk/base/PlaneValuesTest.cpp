@@ -46,6 +46,7 @@ TEST(PlaneValues, ComparisonOnASurfaceTellsTheSeam) {
 TEST(PlaneValues, AnglesRunCounterClockwiseFromZero) {
   EXPECT_EQ(Dtk_2ddir(1e-8, -1e-8).Angle(0), 0);
   EXPECT_EQ(Dtk_2ddir(1, -1e-9).Angle(1e-7), 0);
+  EXPECT_LT(Dtk_2ddir(1, -1e-17).Angle(0), kTwoPi);
   EXPECT_NEAR(Dtk_2ddir(1, -1e-3).Angle(1e-7), kTwoPi - 1e-3, 1e-9);
   EXPECT_DOUBLE_EQ(Dtk_2ddir(1, 0).AngleFrom({0, 2}, 1e-7), 1.5 * kPi);
   EXPECT_EQ(Dtk_2ddir(2, 0).NormalizedDerivative({5, 1}), Dtk_2ddir(0, 0.5));

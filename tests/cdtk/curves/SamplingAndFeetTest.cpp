@@ -94,6 +94,26 @@ TEST(Sampling, MeasuresAStraightCurveOfUnevenSpeed) {
   }
 }
 
+TEST(Sampling, MeasuresAStraightCurveThatRunsBackOnItself) {
+  const struct {
+    int order;
+    std::vector<double> poles, knots;
+    double length;
+  } cases[] = {{2, {0, 20, 5}, {0, 0, 0.3, 1, 1}, 35},
+               {2, {0, 20, 19, 40}, {0, 0, 0.48, 0.5, 1, 1}, 42},  // the way back is a short one
+               {3, {0, 20, 5}, {0, 0, 0, 1, 1, 1}, 2 * 80.0 / 7 - 5},
+               {4, {0, 30, -10, 20}, {0, 0, 0, 0, 1, 1, 1, 1}, 27.5593}};
+  for (const auto& [order, poles, knots, length] : cases) {
+    SCOPED_TRACE(testing::Message() << order << ' ' << length);
+    CDtk3d_NurbsData data{.order = order, .knots = knots};
+    for (const double x : poles) data.poles.push_back({x, 2 * x, -2 * x});
+    EXPECT_NEAR(CDtk3d_CNurbs::Make(data)->GetLength(0.01), 3 * length, 0.01);
+    CDtk2d_NurbsData flat{.order = order, .knots = knots};
+    for (const double x : poles) flat.poles.push_back({3 * x, 4 * x});
+    EXPECT_NEAR(CDtk2d_CNurbs::Make(flat)->GetLength(0.01), 5 * length, 0.01);
+  }
+}
+
 // Where the range leaves the knots, which run from 0 to 1 here, the curve goes on straight.
 TEST(Sampling, TheStraightEndsTakeOneChordEach) {
   const auto quarter = QuarterCircle<CDtk3d_CNurbs>();

@@ -56,6 +56,19 @@ TEST(EnclosedVolume, LoopsMayCloseAcrossASeam) {
   }
 }
 
+// Round a large cylinder it is a long way from the seam, by which the gap would count.
+TEST(EnclosedVolume, AGapInALoopIsNoWayRound) {
+  constexpr double kRadius = 1e5, kGap = 1e-4;
+  SolidBuilder body;
+  CDtkTopo_Shell& shell = body.solid.AddShell();
+  body.Face(std::make_shared<CDtk3d_Cylinder>(kRadius, SolidBuilder::Level(0), 7),
+            {{{body.Circle({}, kRadius)}}});
+  const double u = cdtk::kPi * kRadius;
+  body.solid.GetFirstFace()->CoEdges().front()->SetPCurve(CDtk2d_CNurbs::Make(
+      {.order = 2, .poles = {{u, 0}, {u + 10, 0}, {u + 10, 3}, {u, 3}, {u, kGap}}}));
+  EXPECT_NEAR(SurfaceArea(shell).value(), 30, 0.01);
+}
+
 // The surface has no pieces there that could be walked through.
 TEST(EnclosedVolume, EndsAlsoFarOutsideASurface) {
   SolidBuilder body;

@@ -91,6 +91,7 @@ TEST(IsoLine, EndsAndTouchesTellTheirSide) {
       {"polygon sets out along", polygon({{0, 0}, {1, 0}, {2, -1}}), {0x12, 0x51}},
       {"polygon from the next copy", polygon({{0, -10}, {1, -4}, {2, 0}}), {5}},
       {"spline touches", spline({{0, -1}, {1, 1}, {2, -1}}), {0x51}},
+      {"spline goes across at a flat angle", spline({{0, -0.1}, {100, 0.01}, {200, 0.1}}), {1}},
       {"spline sets out along", spline({{0, 0}, {1, 0}, {2, 1}}), {0x32}},
       {"spline to the next copy", spline({{0, 0}, {1, 3}, {2, 10}}), {0x23}},
       {"winding spline", spline({{0, 0}, {1, 13}, {2, 25}}), {0x22}},

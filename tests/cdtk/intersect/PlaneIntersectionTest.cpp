@@ -88,6 +88,14 @@ TEST(PlaneIntersection, OverlapsEndsAndTouches) {
       {"one line", Whole(xAxis), Whole(xAxis), {}, Status::kOneCarrier},
       {"parallel", Whole(xAxis), Whole(xAxis.OffsetCopy(3)), {}, Status::kParallel},
       {"polygon on a line", straightPolygon, Whole(xAxis), {0x46, 0x4A}},
+      {"from a circle across it",
+       CDtk2d_Polygon::Make(Points{{-1, 0}, {3, 0}}),
+       Whole(circle),
+       {6, 0x11}},
+      {"from just inside it",
+       CDtk2d_Polygon::Make(Points{{3e-7 - 1, 0}, {3, 0}}),
+       Whole(circle),
+       {6, 0x11}},
       {"seam", Whole(xAxis), Whole(circle), {0x11, 0x21, 3}},
       {"tangent", Whole(circle), Whole(xAxis.OffsetCopy(1)), {3}},
       {"vanishing arc", Whole(xAxis), Arc(circle, 0, 5e-7), {}, Status::kRefused},
@@ -213,6 +221,15 @@ TEST(PlaneIntersection, ALongNarrowFaceDistortsNothing) {
                       &face);
   ASSERT_EQ(missed.Closest().size(), 2u);
   EXPECT_EQ(above->PointAt(missed.Closest()[0].t1), missed.Closest()[0].point);
+}
+
+TEST(PlaneIntersection, AHugeFaceHidesNoGap) {
+  const CDtk3d_Cylinder face(1e5, CDtk3d_Axis3({}, {0, 0, 1}), 100);
+  const auto spline = CDtk2d_CNurbs::FromPoles(3, {{0, 3}, {5, 4}, {5, 2}}, {1, 3, 1});
+  const Curve upright = Segment({5, 0}, {5, 2});
+  const Common common(*spline, *upright, 1e-7, &face);
+  EXPECT_EQ(common.Count(), 1);
+  ExpectOnBoth(common, *spline, *upright, 1e-7);
 }
 
 TEST(PlaneIntersection, AWaveCrossesALineSixtyTimes) {

@@ -259,6 +259,11 @@ TEST(SpaceIntersection, PcurvesCoincideWhenTheyStayCloseAndTouch) {
   EXPECT_FALSE(coincides(0.001, 0.005, &cylinder));
   EXPECT_FALSE(coincides(0, 0.005, nullptr));
 
+  const auto low = CDtk2d_CNurbs::FromPoles(3, {{0, 0}, {0.5, 1}, {1, 0}}), high = low->Copy();
+  EXPECT_TRUE(Common::AreCoincidentOnSurface(*low, *high, &cylinder, 0.01));
+  high->SetWeight(3, 1);
+  EXPECT_FALSE(Common::AreCoincidentOnSurface(*low, *high, &cylinder, 0.01));
+
   CDtk3d_Cylinder narrow(20, CDtk3d_Axis3({}, {0, 0, 1}), 1);
   narrow.SetRange(kU, 0, 100);
   const auto straight = CDtk2d_CNurbs::FromPoles(2, {{10, 0.5}, {60, 0.5}});

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/loops/CDtkTopo_TrimTools.h"
 #include "cdtk/loops/Chaining.h"
@@ -99,6 +100,29 @@ TEST(TrimTools, TheNearestPredecessorIsTheOneInSpace) {
   const auto farther =
       CDtkTopo_TrimTools::FindNearestPreviousCoEdge(*loop[0], std::span(others).first(1));
   EXPECT_NEAR(farther.value().distance, std::sqrt(800), 1e-9);
+}
+
+// Of two rings that end where another one starts, the one on the same circle leads back.
+TEST(TrimTools, ARingDoesntTurnBackOnItself) {
+  SolidBuilder builder;
+  builder.Prism({kOutline}, 0, 5);
+  CDtkTopo_Face& roof = *builder.solid.GetLastFace();
+  CDtkTopo_Vertex& vertex = builder.solid.MakeVertex({15, 10, 5});
+  const auto addRing = [&](double radius, const Dtk_dir& ahead) -> CDtkTopo_CoEdge& {
+    const Dtk_pnt centre{15 - radius, 10, 5};
+    const auto curve = std::make_shared<CDtk3d_Circle>(radius, centre, Dtk_dir(1, 0, 0), ahead);
+    CDtkTopo_Edge& edge = builder.solid.MakeEdge(&vertex, &vertex, curve, {});
+    auto pcurve = roof.Surface()->ProjectCurve(*curve, 1e-3, 1e-7);
+    return roof.AddWire().AddCoEdge(std::make_unique<CDtkTopo_CoEdge>(&edge, std::move(pcurve)));
+  };
+  CDtkTopo_CoEdge &ring = addRing(5, {0, 1, 0}), &back = addRing(5, {0, -1, 0}),
+                  &inner = addRing(3, {0, 1, 0});
+  const std::vector<CDtkTopo_CoEdge*> candidates{&back, &inner};
+  for (const bool isSameSense : {true, false}) {
+    isSameSense ? roof.Set(FaceFlag::kSameSense) : roof.Clear(FaceFlag::kSameSense);
+    EXPECT_EQ(CDtkTopo_TrimTools::FindPreviousCoEdge(ring, ring, candidates, 1e-3), 1)
+        << isSameSense;
+  }
 }
 
 TEST(TrimTools, EdgesAroundAVertexLeaveIt) {

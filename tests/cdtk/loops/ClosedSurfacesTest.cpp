@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "cdtk/curves/CDtk3d_Ellipse.h"
+#include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/loops/DomainLoops.h"
 #include "cdtk/loops/PeriodCentring.h"
 #include "cdtk/loops/SeamJumps.h"
@@ -187,6 +188,22 @@ TEST(DomainLoops, AWideWindowLeavesTheRestOfATorus) {
 }
 
 // From pole to pole and back, without edges at the poles: the loop's sense alone tells which side.
+// Both sides of a sliver may have become one edge.
+TEST(LoopRebuilding, AnEdgeThereAndBackIsAWholeSphereOnlyFromPoleToPole) {
+  for (const double reach : {kPi / 2, 0.3}) {
+    SolidBuilder body;
+    body.solid.AddShell();
+    const Surface sphere = Sphere();
+    const std::shared_ptr<CDtk2d_Curve> line = CDtk2d_Line::Through({-reach, 1}, {reach, 1});
+    CDtkTopo_Edge& edge = body.solid.MakeEdge(&body.solid.MakeVertex(sphere->PointAt({-reach, 1})),
+                                              &body.solid.MakeVertex(sphere->PointAt({reach, 1})),
+                                              sphere->Make3dCurve(*line, 1e-6));
+    CDtkTopo_Face& face = body.Face(sphere, {{{&edge, false, line}, {&edge, true, line}}}, false);
+    RebuildLoops(face, LoopMode::kRetrim | LoopMode::kBridgeLoosely | LoopMode::kRemoveSeams, 1e-4);
+    EXPECT_NEAR(GetSignedArea(face), reach > 1 ? 2 * kPi * kPi : 0, 1e-6);
+  }
+}
+
 TEST(DomainLoops, ALuneLeavesTheRestOfTheSphere) {
   const double lune = 1.5, whole = 400 * kPi;
   for (const bool sameSense : {false, true}) {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "cdtk/loops/LoopDrivers.h"
+#include "cdtk/loops/ConvertedLoops.h"
 #include "tests/cdtk/loops/LooseLines.h"
 #include "tests/cdtk/loops/OutAndBack.h"
 #include "tests/cdtk/topology/SolidTable.h"
@@ -115,7 +115,7 @@ TEST(OrientWires, TurnsHolesAndKeepsSmallOnes) {
 }
 
 // The rim of a cap runs through a pole.
-TEST(LoopDrivers, TurnASphereAndMakeItsPCurvesAnew) {
+TEST(ConvertedLoops, TurnASphereAndMakeItsPCurvesAnew) {
   SolidBuilder body;
   const CDtk3d_Axis3 frame({4.8, 0, 6.4}, {0.8, 0, -0.6}, {0, 1, 0});
   CDtkTopo_Edge* rim = body.CircleIn(frame, 6);

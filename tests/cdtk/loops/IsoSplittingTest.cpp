@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/loops/SeamJumps.h"
 #include "tests/cdtk/topology/SolidTable.h"
 
@@ -69,6 +70,19 @@ TEST(IsoSplitting, NoFaceGoesAllTheWayRound) {
         EXPECT_FALSE(range.HasSeam() && Coordinate(extent, along) > 0.9 * range.WrapLength());
       }
     }
+  });
+}
+
+// The second cut ends at the vertices of the first.
+TEST(IsoSplitting, NothingLiesBetweenTwoCutsInOnePlace) {
+  ForEachSolid([](const SolidRow&, CDtkTopo_Solid& solid) {
+    for (CDtkTopo_Face* face : FacesOf(solid)) {
+      const CDtk2d_Box box = face->GetUVBox();
+      const double value = std::lerp(box.min.y, box.max.y, 0.6);
+      SplitAtIsoParameter(*face, kV, value, CutPlace::kExact);
+      SplitAtIsoParameter(*face, kV, value + 5e-5, CutPlace::kExact);
+    }
+    for (const CDtkTopo_Face& face : solid.Faces()) EXPECT_GT(std::abs(GetSignedArea(face)), 0);
   });
 }
 

@@ -61,6 +61,24 @@ TEST(OpenLoops, ChainsThatMeetBecomeOne) {
   }
 }
 
+TEST(OpenLoops, HalvesOfALoopAreJoined) {
+  SolidBuilder body;
+  body.Block({0, 0, 0}, {10, 20, 30});
+  CDtkTopo_Face& roof = *body.solid.GetLastFace();
+  CDtkTopo_Wire& first = *roof.Wires().First();
+  CDtkTopo_Wire& second = roof.AddWire();
+  const auto loop = first.Loop();
+  second.flags = first.flags;
+  for (const size_t i :
+       first.IsReversed() ? std::array<size_t, 2>{1, 0} : std::array<size_t, 2>{0, 1})
+    second.AddCoEdge(first.RemoveCoEdge(*loop[i]));
+  first.Set(WireFlag::kOpen);
+  second.Set(WireFlag::kOpen);
+  EXPECT_EQ(JoinOpenWires(roof, 0.01, 1e-4, JumpsInSpace::kLeave), 1);
+  EXPECT_EQ(roof.CountWires(), 1);
+  EXPECT_EQ(FaultBeside(body.solid, 6000), "");
+}
+
 TEST(OpenLoops, LooseEndsReachTheLoopAroundThem) {
   const struct {
     const char* name;

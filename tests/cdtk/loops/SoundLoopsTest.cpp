@@ -7,9 +7,9 @@
 #include "cdtk/faces/PinchedLoops.h"
 #include "cdtk/faces/SurfaceDomain.h"
 #include "cdtk/loops/CoEdgePairs.h"
+#include "cdtk/loops/ConvertedLoops.h"
 #include "cdtk/loops/Junctions.h"
 #include "cdtk/loops/LoopCrossings.h"
-#include "cdtk/loops/LoopDrivers.h"
 #include "cdtk/loops/Spikes.h"
 #include "tests/cdtk/topology/SolidTable.h"
 

@@ -27,6 +27,16 @@ TYPED_TEST(NurbsCut, BesideAKnotBendsNoLongCurve) {
   EXPECT_LT(DeviationFrom(part, source), 1e-5);
 }
 
+TYPED_TEST(NurbsCut, BesideTheEndOfALongCurveIsThere) {
+  TypeParam source = QuarterCircle<TypeParam>();
+  source.Scale({}, 1e5);
+  TypeParam part = source;
+  part.SetRange(5e-6, 1 - 5e-6);
+  EXPECT_LT(DeviationFrom(part, source), 1e-9);
+  EXPECT_SAME_POINT(part.StartPoint(), source.PointAt(5e-6));
+  EXPECT_SAME_POINT(part.EndPoint(), source.PointAt(1 - 5e-6));
+}
+
 TYPED_TEST(NurbsCut, ByParametersOrPointsKeepsThePointsBetween) {
   const std::pair<double, double> parts[] = {{0.2, 0.7}, {0, 0.4},   {0.6, 1},
                                              {0, 1},     {0.8, 0.3}, {0.5, 0.1}};

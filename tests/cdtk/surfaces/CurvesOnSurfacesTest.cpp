@@ -139,19 +139,27 @@ TEST(CurvesOnSurfaces, ALongLineThatLeansALittleIsNoIsoCurve) {
   ExpectImageIsCurve(cone, leaning.get(), cone.Make3dCurve(*leaning, 0.01).get(), 0.01);
 }
 
-TEST(CurvesOnSurfaces, AWayThatTurnsBackOnItselfIsDrawnWhole) {
+TEST(CurvesOnSurfaces, AWayThatTurnsBackOnItselfIsDrawnWholeInSpaceAndInUv) {
   const CDtk3d_Cylinder cylinder(10, kWorld);
-  for (const auto& [order, top] : {std::pair{2, 20.0}, {3, 80.0 / 7}}) {
-    SCOPED_TRACE(order);
-    const auto there = CDtk2d_CNurbs::FromPoles(order, {{3, 0}, {3, 20}, {3, 5}});
+  const struct {
+    int order;
+    std::vector<Dtk_2dpnt> poles;
+    double highest;
+  } cases[] = {{2, {{3, 0}, {3, 20}, {3, 5}}, 20},
+               {3, {{3, 0}, {3, 20}, {3, 5}}, 80.0 / 7},
+               {3, {{3, 0}, {15, 20}, {6, 5}}, 80.0 / 7},
+               {2, {{3, 0}, {3, 20}, {3, 19.5}, {3, 30}}, 30}};
+  for (const auto& [order, poles, highest] : cases) {
+    SCOPED_TRACE(testing::Message() << order << ' ' << poles.back());
+    const auto there = CDtk2d_CNurbs::FromPoles(order, poles);
     const auto curve = cylinder.Make3dCurve(*there, 0.01);
-    ASSERT_TRUE(curve);
-    double highest = 0;
+    ExpectImageIsCurve(cylinder, there.get(), curve.get(), 0.01);
+    const auto back = cylinder.ProjectCurve(*curve, 0.01, 1e-7);
+    ExpectImageIsCurve(cylinder, back.get(), curve.get(), 0.01);
+    CDtk2d_Box box;
     for (int i = 0; i <= 1000; ++i)
-      highest =
-          std::max(highest, curve->PointAt(std::lerp(curve->Start(), curve->End(), i / 1000.0)).z);
-    EXPECT_NEAR(highest, top, 0.05);
-    EXPECT_NEAR(curve->EndPoint().z, 5, 1e-6);
+      box.AddPoint(back->PointAt(std::lerp(back->Start(), back->End(), i / 1000.0)));
+    EXPECT_NEAR(box.max.y, highest, 0.05);
   }
 }
 
@@ -212,6 +220,24 @@ TEST(CurvesOnSurfaces, WhereALargeOffsetRunsBackwardsItIsLeftOut) {
   EXPECT_GT(miss(0.5), 0.005);
 }
 
+// Its chords rise farther above the surface than a small offset is thick.
+TEST(CurvesOnSurfaces, ABendOnAThinOffsetIsNoLoop) {
+  CDtk3d_Sphere sphere(200, kWorld);
+  CDtk3d_Cylinder cylinder(200, kWorld);
+  sphere.SetOffset(0.02);
+  cylinder.SetOffset(0.02);
+  const auto onSphere =
+      CDtk2d_CNurbs::FromPoles(4, {{-1, 0.5}, {1.2, 2}, {0.9, 0.4}, {-0.8, 2.5}, {0, 0.2}});
+  const auto onCylinder =
+      CDtk2d_CNurbs::FromPoles(4, {{100, 0}, {500, 90}, {180, 100}, {400, 5}, {300, 120}});
+  for (const double tolerance : {0.01, 0.001}) {
+    ExpectImageIsCurve(sphere, onSphere.get(), sphere.Make3dCurve(*onSphere, tolerance).get(),
+                       2 * tolerance);
+    ExpectImageIsCurve(cylinder, onCylinder.get(),
+                       cylinder.Make3dCurve(*onCylinder, tolerance).get(), 2 * tolerance);
+  }
+}
+
 TEST(CurvesOnSurfaces, TheMarchFillsLongOuterStepsAndSurvivesATurnBack) {
   const auto patch = Quadric{}.Patch();
   const struct {
@@ -261,6 +287,22 @@ TEST(CurvesOnSurfaces, ACornerOfANurbsPCurveStays) {
   ExpectImageIsCurve(cylinder, bent.get(), cylinder.Make3dCurve(*bent, 0.001).get(), 0.001);
   const auto zigzag = CDtk2d_CNurbs::FromPoles(2, {{0, 0}, {20, 5}, {10, 15}, {30, 18}});
   ExpectImageIsCurve(cylinder, zigzag.get(), cylinder.Make3dCurve(*zigzag, 0.01).get(), 0.01);
+  const Dtk_pnt corner = cylinder.PointAt({20, 5});
+  const auto fine = cylinder.Make3dCurve(*zigzag, 1e-4);
+  EXPECT_LT(Distance(fine->ProjectPoint(corner, {}, 1e-7).P, corner), 1e-4);
+}
+
+// Through few points, and without a heading at each, it would run 0.004 beside the curve.
+TEST(CurvesOnSurfaces, AClosedPCurveIsAsGoodAsAnOpenOne) {
+  const CDtk3d_Cylinder cylinder(20, kWorld);
+  std::vector<Dtk_2dpnt> ring;
+  for (int i = 0; i <= 8; ++i)
+    ring.push_back({40 + 0.3 * std::cos(i * kPi / 4), 0.3 * std::sin(i * kPi / 4)});
+  ring.back() = ring.front();
+  const auto curve = cylinder.Make3dCurve(*CDtk2d_CNurbs::FromPoles(3, ring), 1e-4);
+  for (const double tolerance : {0.01, 0.001})
+    ExpectImageIsCurve(cylinder, cylinder.ProjectCurve(*curve, tolerance, 1e-7).get(), curve.get(),
+                       tolerance);
 }
 
 TEST(CurvesOnSurfaces, TheCornersOfACurveInSpaceStayInItsPCurve) {

@@ -3,6 +3,7 @@
 #include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/curves/CDtk3d_Line.h"
 #include "cdtk/curves2d/CDtk2d_Line.h"
+#include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Cylinder.h"
 #include "cdtk/tools/CDtkTools_Constructions.h"
 #include "cdtk/tools/CDtkTools_CurveDeviation.h"
@@ -68,6 +69,18 @@ TEST(CurveDeviation, AnArcAgreesWithItsPCurveInEitherSense) {
     EXPECT_NEAR(CDtkTools_MaxPCurveDeviation(*pcurve, cylinder, arc, 10), 0.25, 1e-6);
     EXPECT_NEAR(CDtkTools_MaxPCurveDeviationSimple(*pcurve, arc, cylinder, 5), 0.25, 1e-6);
   }
+}
+
+// Each point of the one lies on the other, but they aren't two forms of one edge.
+TEST(CurveDeviation, ARingThatRunsBackwardsIsFarOff) {
+  const CDtk3d_Cylinder cylinder(2, {}, {1, 0, 0}, {0, 1, 0});
+  const CDtk3d_Circle circle(2, {0, 0, 3}, {1, 0, 0}, {0, 1, 0});
+  const auto backwards = CDtk2d_Line::Through({4 * cdtk::kPi, 3}, {0, 3});
+  const auto spline = circle.ApproximateNurbs(1e-6);
+  for (const CDtk3d_Curve* ring :
+       {static_cast<const CDtk3d_Curve*>(&circle), static_cast<const CDtk3d_Curve*>(spline.get())})
+    for (const int samples : {2, 3, 5, 20})
+      EXPECT_NEAR(CDtkTools_MaxPCurveDeviation(*backwards, cylinder, *ring, samples), 4, 1e-5);
 }
 
 }  // namespace

@@ -7,10 +7,10 @@
 #include "geom/solid/FaceGroups.h"
 #include "geom/solid/FacePasses.h"
 #include "geom/solid/LoopCleanup.h"
+#include "geom/solid/NonManifoldVertices.h"
 #include "geom/solid/NurbsFaces.h"
 #include "geom/solid/SharedEdges.h"
 #include "geom/solid/SolidMarks.h"
-#include "geom/solid/VertexSplitting.h"
 #include "geom/solid/VertexTolerance.h"
 #include "tests/cdtk/topology/SolidTable.h"
 

@@ -3,11 +3,11 @@
 #include "cdtk/faces/EdgeJoining.h"
 #include "geom/solid/EdgeConsolidation.h"
 #include "geom/solid/FaceGroups.h"
+#include "geom/solid/NonManifoldVertices.h"
 #include "geom/solid/Purge.h"
 #include "geom/solid/SharedEdges.h"
 #include "geom/solid/SolidMarks.h"
 #include "geom/solid/SolidTransforms.h"
-#include "geom/solid/VertexSplitting.h"
 #include "geom/solid/VertexTolerance.h"
 #include "tests/cdtk/topology/SolidTable.h"
 

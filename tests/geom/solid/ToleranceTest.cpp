@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
 #include "cdtk/surfaces/CDtk3d_SMesh.h"
 #include "geom/solid/EdgeTolerance.h"
@@ -80,6 +81,21 @@ TEST(EdgeTolerance, IsZeroForACircleThatBothSurfacesShare) {
     }
     ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kLeave);
     EXPECT_EQ(edge.tolerance, 0);
+  }
+}
+
+// On a large circle a tilt that is next to nothing isn't.
+TEST(EdgeTolerance, ALargeCircleThatLeansIsNotShared) {
+  constexpr double kRadius = 5000, kTilt = 9e-7;
+  SolidBuilder body;
+  body.Turned(kRadius, kRadius, 20);
+  for (CDtkTopo_Edge& edge : body.solid.Edges()) {
+    if (edge.StartVertex() != edge.EndVertex()) continue;
+    for (CDtkTopo_CoEdge* coedge : edge.CoEdges())
+      coedge->SetPCurve(CDtk2d_CNurbs::FromCurve(*coedge->PCurve()));
+    edge.EditCurve()->Rotate({edge.Curve()->As<CDtk3d_Circle>()->Centre(), {0, 1, 0}}, kTilt);
+    ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kLeave);
+    EXPECT_GT(edge.tolerance, kTilt * kRadius);
   }
 }
 

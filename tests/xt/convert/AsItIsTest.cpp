@@ -1,10 +1,18 @@
 // What the converters make of a body by themselves, and what they ask of the repair before them.
 #include <numbers>
 
+#include "sources/util/curves/Dtk_Ellipse.h"
+#include "sources/util/curves/Dtk_NurbsCurve.h"
+#include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
+#include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/surfaces/Dtk_SphericalSurface.h"
+#include "sources/util/surfaces/Dtk_StandardRevolutionSurface.h"
 #include "sources/util/surfaces/Dtk_ToroidalSurface.h"
 #include "sources/util/topology/Dtk_Face.h"
+#include "tests/xt/FaceMeasure.h"
 #include "tests/xt/convert/Conversion.h"
+#include "tests/xt/convert/Shapes.h"
 #include "xt/convert/BodyConversion.h"
 #include "xt/convert/BodyPreparation.h"
 
@@ -29,6 +37,37 @@ TEST_F(AsItIs, HolesThatTouchAreOneLoop) {
   const Converted sheet = Convert(Unrepaired(builder.Sheet(builder.Flat(contours))));
   EXPECT_THAT(sheet.Each(&BodyReport::area), AreNear({76}));
   EXPECT_THAT(sheet.Each(&BodyReport::counts), ElementsAre(BodyCounts{1, 3, 24, 20}));
+}
+
+// Seen from the vertex in the middle, the face lies clockwise of each way in and ends at the next
+// way out.
+TEST_F(AsItIs, HolesAroundAVertexFollowEachOther) {
+  constexpr double kSixth = std::numbers::pi / 3;
+  const auto corner = [](int sixths) {
+    return Dtk_pnt{3 * std::cos(kSixth * sixths), 3 * std::sin(kSixth * sixths), 0};
+  };
+  for (const std::array<int, 3>& order : {std::array{0, 2, 4}, std::array{0, 4, 2}}) {
+    for (const bool isLeftHanded : {false, true}) {
+      BodyBuilder builder({.isLeftHanded = isLeftHanded});
+      std::vector<Contour> contours = {RectangleContour({-5, -5, 0}, 10, 10)};
+      for (const int at : order)
+        contours.push_back(PolygonContour({{}, corner(at + 1), corner(at)}));
+      const Converted sheet = Convert(Unrepaired(builder.Sheet(builder.Flat(contours))));
+      const XMT_Lowlevel_Accessors graph(sheet.data);
+      int ways = 0;
+      for (const int fin : graph.CollectNodes(kXmtHalfedge)) {
+        if (!graph.GetNodeRefField(fin, "loop")) continue;
+        const int next = graph.GetNodeRefField(fin, "forward");
+        const Dtk_pnt middle = *PointOfVertex(graph, graph.GetNodeRefField(fin, "vertex"));
+        if (middle.Norm() > 1e-9) continue;
+        const Dtk_dir from = *PointOfVertex(graph, StartVertexOfFin(graph, fin)) - middle,
+                      to = *PointOfVertex(graph, graph.GetNodeRefField(next, "vertex")) - middle;
+        EXPECT_NEAR(AngleAroundAxis({to, from, {0, 0, 1}}), kSixth, 1e-9);
+        ++ways;
+      }
+      EXPECT_EQ(ways, 3);
+    }
+  }
 }
 
 TEST_F(AsItIs, WhatTheRepairIsAskedFor) {
@@ -108,31 +147,154 @@ TEST_F(AsItIs, FacesOnOneKeptSurfaceAreLinked) {
     EXPECT_EQ(graph.GetNodeRefField(nodes[i], "next_on_surface"), nodes[(i + 1) % 3]);
 }
 
-// Without loops, a face is all of its surface or nothing.
+// Without loops, a face is what its box holds. Only the repair can give it the edges of a part.
 TEST_F(AsItIs, APartOfABallWithoutEdgesIsNoBall) {
   constexpr double kPi = std::numbers::pi;
+  const double reach = std::acos(-0.6);  // of the outside of the spindle
+  const Dtk_CurvePtr ring = Dtk_Ellipse::CreateCircle({{5, 0, 0}, {0, -1, 0}, {1, 0, 0}}, 1);
   const struct {
     Dtk_SurfacePtr surface;
     Dtk_Domain box;
-    double area;  // 0: refused
+    double area;
+    bool isWhole = false;
   } cases[] = {
-      {Dtk_SphericalSurface::Create({}, 2), {0, 2 * kPi, -kPi / 2, kPi / 2}, 16 * kPi},
-      {Dtk_SphericalSurface::Create({}, 2), {0, 2 * kPi, 0, kPi / 2}, 0},
-      {Dtk_SphericalSurface::Create({}, 2), {0, kPi, -kPi / 2, kPi / 2}, 0},
-      {Dtk_ToroidalSurface::Create({}, {5, 1}), {1, 1 + 2 * kPi, -kPi, kPi}, 20 * kPi * kPi},
-      {Dtk_ToroidalSurface::Create({}, {5, 1}), {0, 2 * kPi, 0, kPi}, 0},
+      {Dtk_SphericalSurface::Create({}, 2), {0, 2 * kPi, -kPi / 2, kPi / 2}, 16 * kPi, true},
+      {Dtk_SphericalSurface::Create({}, 2), {0, 2 * kPi, 0, kPi / 2}, 8 * kPi},
+      {Dtk_SphericalSurface::Create({}, 2), {0, kPi, -kPi / 2, kPi / 2}, 8 * kPi},
+      {Dtk_ToroidalSurface::Create({}, {5, 1}), {1, 1 + 2 * kPi, -kPi, kPi}, 20 * kPi * kPi, true},
+      {Dtk_ToroidalSurface::Create({}, {5, 1}), {0, 2 * kPi, 0, kPi}, 10 * kPi * kPi},
+      {Dtk_ToroidalSurface::Create({}, {3, 5}),
+       {0, 2 * kPi, -reach, reach},
+       20 * kPi * (3 * reach + 4),
+       true},
+      {Dtk_ToroidalSurface::Create({}, {3, 5}), {0, 2 * kPi, 0, reach}, 10 * kPi * (3 * reach + 4)},
+      {Dtk_StandardRevolutionSurface::Create(ring, {}), {0, 2 * kPi, 0, kPi}, 10 * kPi * kPi},
+      {Dtk_StandardRevolutionSurface::Create(ring->ToNurbs(), {}),
+       {0, kPi, 0, 2 * kPi},
+       10 * kPi * kPi},
+      {Dtk_PlaneSurface::Create({{}, {0, 0, 1}}, {1, 0, 0}), {0, 3, 0, 4}, 12},
+      {Dtk_ToroidalSurface::Create({}, {5, 1})->ToNurbs(), {0, 2 * kPi, 0, kPi}, 10 * kPi * kPi},
   };
-  for (const auto& [surface, box, area] : cases) {
+  for (const auto& [surface, box, area, isWhole] : cases) {
     BodyBuilder builder;
     const Dtk_FacePtr face = Dtk_Face::Create(builder.Body());
     face->SetSurface(surface);
     face->SetDomain(box);
-    const Converted sheet = Try(Unrepaired(builder.Sheet({{face, Dtk_Orientation::kForward}})));
-    EXPECT_EQ(sheet.Reports(XtReport::kFaceNotWritten), area == 0);
-    if (area > 0) {
-      EXPECT_THAT(sheet.Each(&BodyReport::area), AreNear({area}));
+    const Dtk_BodyPtr sheet = builder.Sheet({{face, Dtk_Orientation::kForward}});
+    const Converted repaired = Convert(Dtk_Body::CreateCopy(*sheet));
+    ASSERT_EQ(repaired.bodies.size(), 1u);
+    EXPECT_NEAR(repaired.bodies[0].area / area, 1, 1e-4);
+    for (const char* mark : {"#DTK_SPLIT", "#NoSeparate"}) {
+      const Converted asItIs = Try(Marked(Dtk_Body::CreateCopy(*sheet), mark));
+      EXPECT_EQ(asItIs.Reports(XtReport::kFaceNotWritten), !isWhole) << mark;
+      if (isWhole) {
+        EXPECT_THAT(asItIs.Each(&BodyReport::area), AreNear({area}));
+      }
     }
   }
+}
+
+// --- Seams ---
+
+Dtk_CurvePtr WithMovedPoint(const Dtk_CurvePtr& curve, size_t fromEnd, const Dtk_dir& by) {
+  const Dtk_NurbsCurvePtr spline = curve->ToNurbs();
+  const size_t i = spline->GetNumPoints() - 1 - fromEnd;
+  spline->SetPoint(i, spline->GetPoint(i) + by);
+  return spline;
+}
+
+// Rounded coordinates leave the ends of rings and of closed sections apart.
+void TearSplines(const Dtk_Body& body, double gap) {
+  const auto torn = [&](const Dtk_CurvePtr& curve) {
+    return WithMovedPoint(curve, 0, {0.6 * gap, 0.8 * gap, 0});
+  };
+  for (const Dtk_EdgePtr& edge : body.GetEntities<Dtk_Edge>())
+    if (edge->GetStartVertexId() == edge->GetEndVertexId())
+      edge->SetCurve(torn(edge->GetCurve(Dtk_Edge::Trim::kAsStored)));
+  for (const Dtk_FacePtr& face : body.GetEntities<Dtk_Face>()) {
+    const Dtk_SurfacePtr surface = face->GetSurface(Dtk_Face::Bounds::kAsStored);
+    if (const auto* wall = dtk_Cast<Dtk_LinearExtrusionSurface>(surface.get()))
+      face->SetSurface(
+          Dtk_LinearExtrusionSurface::Create(torn(wall->GetCurve()), wall->GetDirection()));
+  }
+}
+
+TEST_F(AsItIs, AGapAtTheSeamOfASplineIsClosedOrReported) {
+  const auto shape = std::ranges::find(KnownShapes(), "extruded spline", &KnownShape::name);
+  for (const bool hasUVCurves : {true, false}) {
+    for (const double gap : {4e-8, 4e-6, 1e-4}) {
+      BodyBuilder builder({.hasUVCurves = hasUVCurves});
+      const Dtk_BodyPtr body = shape->make(builder);
+      TearSplines(*body, gap);
+      const Converted repaired = Convert(Dtk_Body::CreateCopy(*body));
+      ASSERT_EQ(repaired.bodies.size(), 1u);
+      EXPECT_NEAR(repaired.bodies[0].volume / shape->volume, 1, 1e-4);
+
+      const bool canClose = gap < 1e-5;
+      const Converted found = Try(Unrepaired(body));
+      EXPECT_EQ(found.status, canClose ? 0 : kIncomplete) << gap;
+      EXPECT_EQ(found.Reports(XtReport::kSurfaceInvalid), !canClose);
+      if (!canClose) continue;
+      EXPECT_THAT(found.bodies.at(0).faults, testing::IsEmpty());
+      EXPECT_NEAR(found.bodies[0].volume / shape->volume, 1, 1e-6);
+    }
+  }
+}
+
+// Its rings begin elsewhere than its section, so the repair lays their curves across the gap.
+TEST_F(AsItIs, AWallWithAGapIsWholeOrReported) {
+  const auto circleFrom = [](double angle) {
+    const Dtk_dir start(std::cos(angle), std::sin(angle), 0);
+    return Dtk_Ellipse::CreateCircle({{}, {0, 0, 1}, start}, 10);
+  };
+  for (const double angle : {0.5, 2.0, 3.5}) {
+    for (const double gap : {0.0005, 0.006, 0.03}) {
+      BodyBuilder builder({.hasUVCurves = false, .hasSeams = false});
+      const Dtk_BodyPtr body = builder.Solid(builder.Prism({{circleFrom(0)}}, 0, 20));
+      for (const Dtk_FacePtr& face : body->GetEntities<Dtk_Face>())
+        if (face->GetSurface()->GetType() != DTK_TYPE_PLANE)
+          face->SetSurface(Dtk_LinearExtrusionSurface::Create(
+              WithMovedPoint(circleFrom(angle), 0, {gap, 0, 0}), {0, 0, 1}));
+      const Converted found = Try(body);
+      const bool isWhole = found.status == 0 && found.bodies.size() == 1 &&
+                           std::abs(found.bodies[0].volume / (2000 * std::numbers::pi) - 1) < 1e-3;
+      EXPECT_EQ(isWhole, gap < 0.001) << angle << " " << gap;
+      EXPECT_EQ(found.status, isWhole ? 0 : kIncomplete) << angle << " " << gap;
+    }
+  }
+}
+
+// A curve that was laid across a gap too wide to close leaps to the other side of the surface.
+TEST_F(AsItIs, NoFaceGoesRoundASurfaceWithAGap) {
+  const auto shape = std::ranges::find(KnownShapes(), "extruded spline", &KnownShape::name);
+  BodyBuilder builder({.hasSeams = false});
+  const Dtk_BodyPtr body = shape->make(builder);
+  TearSplines(*body, 0.006);
+  for (const Dtk_CoedgePtr& coedge : body->GetEntities<Dtk_Coedge>()) {
+    const Dtk_FacePtr face = *coedge->GetFace();
+    if (face->GetSurface()->GetType() == DTK_TYPE_PLANE) continue;
+    const double v = coedge->GetUVCurve()->StartPoint().y;
+    coedge->SetUVCurve(Dtk_NurbsCurve::Create(1, {0, 0, 1, 1.001, 2, 2},
+                                              {{2, v, 0}, {5, v, 0}, {0, v, 0}, {2, v, 0}}, {}));
+  }
+  EXPECT_TRUE(Try(Unrepaired(body)).Reports(XtReport::kSurfaceInvalid));
+}
+
+// Transmit data have no closed curve with a corner. Approximations of curves in (u, v) get one.
+TEST_F(AsItIs, ACornerWhereACurveClosesIsRemovedOrReported) {
+  BodyBuilder builder({.edgeTolerance = 0.001});
+  const auto disc = builder.Flat({{Dtk_Ellipse::CreateCircle({{}, {0, 0, 1}, {1, 0, 0}}, 5)}});
+  const XtCoedgeUse rim = CoedgesOf(disc[0])[0];
+  const Dtk_BodyPtr body = Unrepaired(builder.Sheet(disc));
+  rim.coedge->SetUVCurve(WithMovedPoint(rim.coedge->GetUVCurve(), 1, {0.0005, 0.0005, 0}));
+  EXPECT_THAT(Convert(body).Each(&BodyReport::area), AreNear({25 * std::numbers::pi}));
+
+  const Dtk_CurvePtr circle = rim.edge->GetCurve(Dtk_Edge::Trim::kAsStored);
+  rim.edge->SetCurve(WithMovedPoint(circle, 1, {0.1, 0.1, 0}));
+  rim.coedge->SetUVCurve(nullptr);
+  const Converted cornered = Try(body);
+  EXPECT_EQ(cornered.status, kIncomplete);
+  EXPECT_TRUE(cornered.Reports(XtReport::kCurveInvalid));
 }
 
 TEST_F(AsItIs, AVertexWithoutAPointIsReported) {

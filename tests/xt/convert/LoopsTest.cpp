@@ -209,6 +209,23 @@ TEST_F(Loops, FacesOnOneConeLieEachOnItsSideOfTheApex) {
   }
 }
 
+TEST_F(Loops, TurnedLinesWithoutABoxReachAsFarAsTheirEdges) {
+  const Dtk_transfo mirror({1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {}, 1);  // makes them of cones
+  for (const double size : {0.1, 1e3, 2e4}) {
+    SCOPED_TRACE(size);
+    BodyBuilder builder;
+    const Dtk_BodyPtr body = builder.Solid(builder.Turned(
+        {{0, 0}, {3 * size, 0}, {3 * size, 5 * size}, {2 * size, 5 * size}, {0, 9 * size}}));
+    for (const Dtk_FacePtr& face : body->GetEntities<Dtk_Face>()) face->SetDomain({});
+    body->Transform(mirror);
+    const double volume = pi * (45 + 16 / 3.0) * std::pow(size, 3);
+    for (const Converted& solid : ConvertBothWays(body)) {
+      ASSERT_EQ(solid.bodies.size(), 1u);
+      EXPECT_NEAR(solid.bodies[0].volume / volume, 1, 1e-9);
+    }
+  }
+}
+
 TEST_F(Loops, ASpindleWithoutABoxShowsItsPartByItsEdges) {
   for (const KnownShape& shape : KnownShapes()) {
     if (!shape.name.starts_with("spindle")) continue;
@@ -217,6 +234,37 @@ TEST_F(Loops, ASpindleWithoutABoxShowsItsPartByItsEdges) {
     body->GetEntities<Dtk_Face>()[0]->SetDomain({});
     for (const Converted& spindle : ConvertBothWays(body))
       EXPECT_THAT(spindle.Each(&BodyReport::volume), AreNear({shape.volume}));
+  }
+}
+
+TEST_F(Loops, CollapsedEdgesAloneLeaveTheWholeSurface) {
+  for (const bool hasBox : {true, false}) {
+    for (const KnownShape& shape : KnownShapes()) {
+      const bool isBall = shape.name == "ball";
+      if (!isBall && !shape.name.starts_with("spindle")) continue;
+      SCOPED_TRACE(shape.name);
+      BodyBuilder builder({.hasUVCurves = false, .hasSeams = false});
+      const Dtk_BodyPtr body = shape.make(builder);
+      if (!hasBox) body->GetEntities<Dtk_Face>()[0]->SetDomain({});
+      if (isBall || hasBox)
+        EXPECT_THAT(Convert(body).Each(&BodyReport::volume), AreNear({shape.volume}));
+      else  // nothing tells the outer part of a spindle from the inner one
+        EXPECT_NE(Try(body).status, 0);
+    }
+  }
+}
+
+// Its middle is on the inner part.
+TEST_F(Loops, ABoxOfAWholeTurnMeansTheOuterPartOfASpindle) {
+  for (const double turn : {2 * pi, 6.283185}) {
+    for (const KnownShape& shape : KnownShapes()) {
+      if (shape.name != "spindle torus, outside") continue;
+      BodyBuilder builder({.hasSeams = false, .hasCollapsedCoedges = false});
+      const Dtk_BodyPtr body = shape.make(builder);
+      body->GetEntities<Dtk_Face>()[0]->SetDomain({0, turn, 0, turn});
+      for (const Converted& spindle : ConvertBothWays(body))
+        EXPECT_THAT(spindle.Each(&BodyReport::volume), AreNear({shape.volume}));
+    }
   }
 }
 
@@ -264,6 +312,26 @@ struct SquareWithGap {
   Dtk_Edge* last;
   Dtk_VertexPtr start, end;
 };
+
+TEST_F(Loops, ParametersOfSixDigitsDontOpenAPole) {
+  const double radius = 5000, end = 0.5, height = std::sin(end);
+  const auto rounded = [](const Dtk_pnt& uv) {
+    return Dtk_pnt{std::round(uv.x * 1e6) / 1e6, std::round(uv.y * 1e6) / 1e6, 0};
+  };
+  BodyBuilder builder;
+  const auto faces = builder.Turned(
+      {builder.RoundWall({}, radius, {-pi / 2, end}),
+       builder.StraightWall({radius * std::cos(end), radius * height}, {0, radius * height})});
+  for (const XtCoedgeUse& use : CoedgesOf(faces[0])) {
+    const Dtk_CurvePtr curve = use.coedge->GetUVCurve();
+    use.coedge->SetUVCurve(
+        Dtk_Line::Create(rounded(curve->StartPoint()), rounded(curve->EndPoint())));
+  }
+  const Converted ball = Convert(builder.Solid(faces));
+  ASSERT_EQ(ball.bodies.size(), 1u);
+  const double volume = pi * std::pow(radius, 3) * (2 + 3 * height - std::pow(height, 3)) / 3;
+  EXPECT_NEAR(ball.bodies[0].volume / volume, 1, 1e-6);
+}
 
 TEST_F(Loops, OnlyNarrowGapsAreStitched) {
   enum Kind { kPlain, kBridged, kBridgedFromNoPoint, kLocked, kPrepared };
@@ -359,6 +427,37 @@ TEST_F(Loops, AVolumeThatComesApartIsReported) {
   }
 }
 
+// Nothing is missing there, but its faces don't hold together.
+TEST_F(Loops, AVolumeWithAnEdgeGivenTwiceIsReported) {
+  BodyBuilder builder;
+  const auto faces = builder.Block({}, {10, 10, 10});
+  const XtCoedgeUse use = CoedgesOf(faces[2])[0];
+  const Dtk_EdgePtr twin = Dtk_Edge::Create(builder.Body());
+  twin->SetCurve(use.edge->GetCurve());
+  twin->SetStartVertex(use.edge->GetStartVertex().value);
+  twin->SetEndVertex(use.edge->GetEndVertex().value);
+  use.coedge->SetEdge(twin);
+  EXPECT_TRUE(Convert(builder.Solid(faces), {}, kIncomplete).Reports(XtReport::kInvalidTopology));
+}
+
+// Gaps of some tenths of a millimetre occur in sound bodies, wider ones where the edges say so.
+TEST_F(Loops, AFaceFarBesideItsEdgesIsReported) {
+  struct Row {
+    double gap, edgeTolerance;
+    bool isReported;
+  };
+  for (const Row& row : {Row{0.1, 0, false}, {1, 0, true}, {1, 0.001, true}, {1, 0.5, false}}) {
+    SCOPED_TRACE(row.gap);
+    BodyBuilder builder({.hasUVCurves = false, .edgeTolerance = row.edgeTolerance});
+    const auto faces = builder.Block({}, {10, 10, 10});
+    const Dtk_SurfacePtr top = faces[1].face->GetSurface(Dtk_Face::Bounds::kAsStored);
+    top->Transform(Dtk_transfo(kX, {0, 1, 0}, kZ, {0, 0, row.gap}));
+    const Converted solid = Try(builder.Solid(faces));
+    EXPECT_EQ(solid.status, row.isReported ? kIncomplete : 0);
+    EXPECT_EQ(solid.Reports(XtReport::kSurfaceInvalid), row.isReported);
+  }
+}
+
 // In a plate with a hole, a loop that isn't given leaves edges that end in a face, or a face
 // without an end. What is left isn't the plate without some faces.
 TEST_F(Loops, AVolumeThatLacksALoopIsReported) {
@@ -431,6 +530,52 @@ TEST_F(Loops, ACapWhoseRimIsLostIsNoBall) {
   const Converted cap = Try(Unrepaired(builder.Body()));
   EXPECT_THAT(cap.bodies, IsEmpty());
   EXPECT_TRUE(cap.Reports(XtReport::kFaceNotWritten));
+}
+
+// Between two arcs, 10 mm long, on a sphere about the origin; or all the rest of the sphere.
+Dtk_OrientedFace Lens(BodyBuilder& builder, double radius, double width, bool isSliver) {
+  const double half = 5, height = std::sqrt(radius * radius - half * half);
+  const Dtk_VertexPtr start = NewVertex(builder.Body(), {height, -half, 0}),
+                      end = NewVertex(builder.Body(), {height, half, 0});
+  const Dtk_FacePtr face = Dtk_Face::Create(builder.Body());
+  face->SetSurface(Dtk_SphericalSurface::Create({}, radius));
+  const Dtk_LoopPtr loop = Dtk_Loop::Create(builder.Body());
+  loop->SetOrientation(Dtk_Orientation::kForward);
+  for (const double slope : {0.0, std::atan(width / (radius - height))}) {
+    const Dtk_dir outwards(std::cos(slope), 0, std::sin(slope));
+    const Dtk_pnt centre = Dtk_pnt(height, 0, 0) - outwards * (height * std::cos(slope));
+    const double ring = std::hypot(height * std::cos(slope), half), reach = std::asin(half / ring);
+    const Dtk_CurvePtr arc =
+        Dtk_Ellipse::CreateCircle({centre, outwards.CrossProduct({0, 1, 0}), outwards}, ring);
+    arc->TrimByParameters(-reach, reach);
+    const Dtk_EdgePtr edge = Dtk_Edge::Create(builder.Body());
+    edge->SetCurve(arc);
+    edge->SetStartVertex(start);
+    edge->SetEndVertex(end);
+    const Dtk_CoedgePtr coedge = Dtk_Coedge::Create(builder.Body());
+    coedge->SetEdge(edge);
+    coedge->SetOrientation(Dtk_Orientation::kForward);
+    loop->AddCoedge(
+        coedge, (slope == 0) == isSliver ? Dtk_Orientation::kForward : Dtk_Orientation::kReversed);
+  }
+  face->AddOuterLoop(loop);
+  return {face, Dtk_Orientation::kForward};
+}
+
+TEST_F(Loops, ASliverOfABallIsNotTheRestOfIt) {
+  constexpr double kRadius = 4000, kWhole = 4 * pi * kRadius * kRadius;
+  constexpr double kMovedEdge = 0.3;  // part of the area: its edges are worth a tolerance
+  for (const double width : {0.0005, 0.002, 0.01}) {
+    SCOPED_TRACE(width);
+    const double area = 2. / 3 * 10 * width;  // below a parabola
+    BodyBuilder slivers, rests;
+    slivers.Sheet({Lens(slivers, kRadius, width, true)});
+    rests.Sheet({Lens(rests, kRadius, width, false)});
+    for (const Converted& sliver : ConvertBothWays(slivers.Body()))
+      EXPECT_NEAR(sliver.bodies.at(0).area / area, 1, kMovedEdge);
+    for (const Converted& rest : ConvertBothWays(rests.Body()))
+      EXPECT_NEAR(rest.bodies.at(0).area / kWhole, 1, 1e-6);
+  }
 }
 
 void Spoil(Dtk_Body& body, std::mt19937& random) {

@@ -49,6 +49,19 @@ KnownShape Tube(const std::string& name, double major, double minor, double reac
   return {name, make, volume, 4 * pi * minor * (centre * reach + minor * sine), counts};
 }
 
+// The lower or upper half of a spindle torus's outside, with a flat wall at its widest place.
+KnownShape HalfSpindle(const std::string& name, bool isUpper) {
+  const double major = 3, minor = 5, reach = std::acos(-major / minor), widest = major + minor;
+  const KnownShape whole = Tube(name, major, minor, reach, false, {2, 3, 1, 2});
+  const auto make = [=](BodyBuilder& b) {
+    const Dtk_Range angles = isUpper ? Dtk_Range{0, reach} : Dtk_Range{-reach, 0};
+    const ProfilePoint centre{0, 0}, rim{widest, 0};
+    return b.Solid(b.Turned({b.RoundWall({major, 0}, minor, angles),
+                             isUpper ? b.StraightWall(centre, rim) : b.StraightWall(rim, centre)}));
+  };
+  return {name, make, whole.volume / 2, whole.area / 2 + pi * widest * widest, whole.counts};
+}
+
 // --- A cylinder whose wall lies on other kinds of surfaces ---
 
 Dtk_CurvePtr Circle(double height) {
@@ -134,6 +147,20 @@ KnownShape TurnedSpline() {
           {1, 0, 0, 0}};
 }
 
+// A frustum. Its wall is the offset of a cone's, made of a turned line, and ends where that opens
+// the tip of the cone.
+KnownShape OpenedTip() {
+  const auto make = [](BodyBuilder& b) {
+    TurnedWall wall = b.SpunWall(Dtk_Line::Create({0, 0, 0}, {6, 0, 8}));
+    const bool looksOut = wall.surface->EvaluateNormal(wall.along.end / 2, 0)->x > 0;
+    wall.surface = Dtk_OffsetSurface::Create(wall.surface, looksOut ? 5 : -5);
+    wall.profile = b.StraightWall({4, -3}, {10, 5}).profile;
+    return b.Solid(
+        b.Turned({b.StraightWall({0, -3}, {4, -3}), wall, b.StraightWall({10, 5}, {0, 5})}));
+  };
+  return {"offset that opens a tip", make, 416 * pi, 256 * pi, {3, 4, 2, 2}};
+}
+
 }  // namespace
 
 const std::vector<KnownShape>& KnownShapes() {
@@ -163,6 +190,8 @@ const std::vector<KnownShape>& KnownShapes() {
       Tube("torus", 10, 3, pi, false, {1, 0, 0, 0}),
       Tube("spindle torus, outside", 3, 5, std::acos(-0.6), false, {1, 2, 0, 2}),
       Tube("spindle torus, inside", 3, 5, std::acos(0.6), true, {1, 2, 0, 2}),
+      HalfSpindle("lower half of a spindle torus", false),
+      HalfSpindle("upper half of a spindle torus", true),
       ExtrudedSpline(),
       TurnedSpline(),
       Cylinder("as such", [](Builder, TurnedWall&) {}),
@@ -185,6 +214,7 @@ const std::vector<KnownShape>& KnownShapes() {
           SurfaceForm::kApproximated),
       Cylinder("as NURBS", AsNurbs, SurfaceForm::kExactAsItIs),
       Cylinder("offset", Offset),
+      OpenedTip(),
       Cylinder("transformed", Transformed, SurfaceForm::kExactAsItIs),
   };
   return kShapes;

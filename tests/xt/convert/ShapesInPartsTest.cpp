@@ -28,6 +28,8 @@ const Form kForms[] = {
     {"WithVertexLoops", {.hasSeams = false, .hasCollapsedCoedges = false}},
     {"LeftHanded", {.isLeftHanded = true}},
     {"LongAxes", {.axisLength = 3}},
+    {"LooseBoxes", {.hasLooseBoxes = true}},
+    {"LooseBoxesInSpaceOnly", {.hasUVCurves = false, .hasLooseBoxes = true}},
     {"Tolerant", {.edgeTolerance = 0.001}},
     {"TolerantLeftHanded", {.isLeftHanded = true, .axisLength = 3, .edgeTolerance = 0.001}},
     {"TolerantBackwards", {.hasTurnedBits = true, .edgeTolerance = 0.001}},

@@ -269,6 +269,8 @@ TEST(WrittenSurfaces, ASpunProfileEndsWhereItMeetsTheAxis) {
   const Dtk_CurvePtr ellipse = Dtk_Ellipse::Create({{3, 0, 0}, {0, -1, 0}, {1, 0, 0}}, 5, 2);
   const Dtk_CurvePtr rounded =  // 0.002 beside the axis at its poles
       Dtk_Ellipse::CreateCircle({{}, {0, -1, 1e-7}, {1, 0, 0}}, 20000);
+  const Dtk_CurvePtr leaning =  // its X is square to the normal but for rounding
+      Dtk_Ellipse::CreateCircle({{}, {0, -1, 0}, {0, 5e-7, 1}}, 2000);
   struct Case {
     Dtk_CurvePtr profile;
     Dtk_Range used, written;
@@ -279,6 +281,7 @@ TEST(WrittenSurfaces, ASpunProfileEndsWhereItMeetsTheAxis) {
                         {circle(3), {4.5, 6}, {2 * pi - crossing, 2 * pi + crossing}},
                         {circle(5), {0, 1}, {-pi, pi}},
                         {rounded, {-1, 1}, {-pi / 2, pi / 2}},
+                        {leaning, {1, 2}, {0, pi}},
                         {ellipse, {0, 1}, {-crossing, crossing}},
                         {Dtk_Line::Create({0, 0, 9}, {4, 0, 0}), {0, 1}, {0, kNone}}}) {
     const Dtk_SurfacePtr surface = Dtk_StandardRevolutionSurface::Create(c.profile, {});

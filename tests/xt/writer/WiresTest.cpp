@@ -126,6 +126,7 @@ TEST_F(Wires, AnEdgeKeepsItsWayBetweenRoundedVertices) {
   };
   for (const Case& c : {Case{circle, {0, 1e-6, 0}, {0, 0, 1, 1}, 10 * M_PI},
                         {circle, {0, -1e-6, 0}, {0, 0, 1, 1}, 10 * M_PI},
+                        {circle, {0, 8e-6, 0}, {0, 0, 1, 1}, 10 * M_PI},
                         {circle->ToNurbs(), {0, 1e-6, 0}, {0, 0, 2, 2}, 10 * M_PI},
                         {quarter, {0, 1e-4, 0}, {0, 0, 1, 2}, 2.5 * M_PI}}) {
     const Dtk_BodyPtr body = WireOf({c.curve}, Form::kEdges);

@@ -64,7 +64,7 @@ bool IsGivenInLengths(const Dtk_CoedgePtr& coedge) {
 }
 
 int ScaleToMillimetres(Dtk_Body& body) {
-  constexpr double kInch = 25.4;
+  constexpr double kInch = kMillimetresPerInch;
   // A kernel's curves in (u, v) are written as they are, and would stay small.
   if (body.IsFromKernel() && std::ranges::any_of(body.GetEntities<Dtk_Coedge>(), IsGivenInLengths))
     return dtkErrorCannotCompute;

@@ -68,7 +68,9 @@ FacetBodyItem MakeRecords(const NewPart& part, const Dtk_mesh_face& face,
   return body;
 }
 
-double MetresInUnit(const NewPart& part) { return part.isMetric() ? 0.001 : 0.0254; }
+double MetresInUnit(const NewPart& part) {
+  return (part.isMetric() ? 1 : kMillimetresPerInch) / 1000;
+}
 
 // Makes the bodies of one mesh.
 class FacetBodyBuilder {

@@ -19,6 +19,8 @@ struct CM_part;
 struct RM_part;
 }  // namespace UGS
 
+inline constexpr double kMillimetresPerInch = 25.4;
+
 // The first argument of every function that takes content in or makes records of it. A test can do
 // without a seed: it sets the links that its records need.
 struct NewPart {
@@ -51,7 +53,9 @@ struct NewPart {
   bool isMetric() const { return file.GetHeader().isMetric; }
 
   // Records hold part units, and so does the model.
-  double FromMillimetres(double length) const { return isMetric() ? length : length / 25.4; }
+  double FromMillimetres(double length) const {
+    return isMetric() ? length : length / kMillimetresPerInch;
+  }
 };
 
 }  // namespace Dtk_Ugw

@@ -13,6 +13,7 @@ struct Dtk_Range {
   double start = 1, end = 0;  // 1 above 0: not determined
 
   double Length() const { return end - start; }
+  double Middle() const { return (start + end) / 2; }
   Dtk_Range Rising() const { return {std::min(start, end), std::max(start, end)}; }
   bool operator==(const Dtk_Range&) const = default;
 };

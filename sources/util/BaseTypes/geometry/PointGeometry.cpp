@@ -1,8 +1,8 @@
 // Projections, mirror images, scalings, rotations and angles of points and directions.
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "numeric/PeriodicValue.h"
 #include "sources/util/BaseTypes/geometry/CDtk3d_Matrix.h"
 #include "sources/util/BaseTypes/geometry/Dtk_pnt.h"
 
@@ -10,13 +10,6 @@ namespace {
 
 // Points nearer to a plane are on it, and directions with less slope are parallel to it.
 constexpr double kOnPlane = 1e-8;
-
-// From 0 to below 2 pi, for an angle between -pi and pi. A hair less than 0 must not round to 2 pi.
-double WrapAngle(double angle, double tolerance) {
-  constexpr double kTurn = 2 * std::numbers::pi;
-  if (angle < -tolerance) return std::min(angle + kTurn, std::nextafter(kTurn, 0.0));
-  return angle < tolerance ? 0 : angle;
-}
 
 }  // namespace
 
@@ -107,13 +100,13 @@ Dtk_dir Dtk_dir::AnyPerpendicularUnscaled() const {
 double Dtk_dir::PolarAngle(double tolerance) const {
   constexpr double kNoDirection = 1e-8;
   if (std::abs(x) < kNoDirection && std::abs(y) < kNoDirection) return 0;
-  return WrapAngle(std::atan2(y, x), tolerance);
+  return PositiveAngle(std::atan2(y, x), tolerance);
 }
 
 double AngleAroundAxis(const Dtk_Turn& turn, double tolerance) {
   const Dtk_dir normal = turn.from.CrossProduct(turn.to);
   const double sine = normal.DotProduct(turn.axis) < 0 ? -normal.Norm() : normal.Norm();
-  return WrapAngle(std::atan2(sine, turn.from.DotProduct(turn.to)), tolerance);
+  return PositiveAngle(std::atan2(sine, turn.from.DotProduct(turn.to)), tolerance);
 }
 
 double SignedAcuteAngle(const Dtk_Turn& turn) {

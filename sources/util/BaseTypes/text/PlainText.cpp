@@ -18,14 +18,17 @@ std::basic_string_view<Unit> TextIn(const Unit* array, size_t size) {
 }
 
 template <class Unit>
+std::basic_string_view<Unit> CutBetweenCharacters(std::basic_string_view<Unit> text, size_t most) {
+  if (text.size() <= most) return text;
+  while (most > 0 && IsContinued(text[most])) --most;
+  return text.substr(0, most);
+}
+
+template <class Unit>
 int Copy(Unit* destination, size_t size, std::basic_string_view<Unit> text) {
   if (size == 0) return -1;
-  size_t count = text.size();
-  if (count >= size) {
-    count = size - 1;
-    while (count > 0 && IsContinued(text[count])) --count;
-  }
-  destination[text.copy(destination, count)] = 0;
+  const size_t count = CutBetweenCharacters(text, size - 1).copy(destination, size - 1);
+  destination[count] = 0;
   return count == text.size() ? 0 : -1;
 }
 
@@ -44,6 +47,10 @@ int dtk_wcsncpy(char16_t* destination, size_t size, const char16_t* source) {
 int dtk_strncpy_s(char* destination, size_t size, const char* source, size_t count) {
   Copy(destination, size, TextIn(source, count));
   return size == 0 ? -1 : 0;
+}
+
+std::string dtk_CutUtf8(std::string_view text, size_t mostBytes) {
+  return std::string(CutBetweenCharacters(text, mostBytes));
 }
 
 int dtk_EqualNoCase(std::string_view a, std::string_view b) {

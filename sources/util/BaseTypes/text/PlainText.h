@@ -15,6 +15,9 @@ int dtk_wcsncpy(char16_t* destination, size_t size, const char16_t* source);
 // Copies at most `count` bytes and is content when they are cut to the size. -1 without any room.
 int dtk_strncpy_s(char* destination, size_t size, const char* source, size_t count);
 
+// At most so many bytes from the start of a text in UTF-8, cut between characters.
+std::string dtk_CutUtf8(std::string_view text, size_t mostBytes);
+
 // 0 when the texts are equal but for the case of ASCII letters, else -1.
 int dtk_EqualNoCase(std::string_view a, std::string_view b);
 int dtk_EqualNoCaseN(std::string_view a, std::string_view b, int count);  // the first ones

@@ -244,6 +244,26 @@ TEST(AnalyticPoints, OnAxesAndBetweenApexes) {
   EXPECT_FALSE(WithOffset(spindle, -2).ProjectPoint(At(1, 0, 0), {}, 1e-7));
 }
 
+TEST(AnalyticPoints, BesideTheSeamOfALargeSurfaceKeepTheirPlace) {
+  constexpr double kBeside = 8e-8, kNoWay = 1e-5;
+  const CDtk3d_Cone cone(0.5, kFrame, 1e5);
+  const CDtk3d_Sphere sphere(1e5, kFrame);
+  const CDtk3d_Torus torus(1e4, 1e5, kFrame);
+  const struct {
+    const CDtk3d_Surf& surface;
+    Dtk_2dpnt onSeam;
+    Along across;
+  } cases[] = {{cone, {0, 7}, kU}, {sphere, {0, 0}, kV}, {torus, {1, 0}, kV}, {torus, {0, 1}, kU}};
+  for (const auto& [surface, onSeam, across] : cases) {
+    for (const double angle : {kBeside, -kBeside}) {
+      Dtk_2dpnt uv = onSeam;
+      cdtk::Coordinate(uv, across) += angle;
+      const Dtk_pnt point = surface.PointAt(uv);
+      EXPECT_LT(cdtk::Distance(surface.PointAt(surface.ParamOfPoint(point)), point), kNoWay);
+    }
+  }
+}
+
 TEST(AnalyticPoints, GoOverToAnotherSurfaceOfTheSameShape) {
   const double apex = -10 / std::tan(0.5);
   const auto bounded = [](auto surface) {
@@ -283,6 +303,21 @@ TEST(AnalyticPoints, AnOffsetThroughTheMiddleKeepsThePart) {
   EXPECT_EQ(cylinder.OffsetExact(-5)->PointAt({1, 1}), cylinder.PointAt({1, 1}, -5));
   EXPECT_FALSE(cap.CanOffset(-2) || cylinder.CanOffset(-2) ||
                CDtk3d_Torus(2, 9, kFrame).CanOffset(-2));
+}
+
+// The axes are compared where the cylinder is in use: origins say little.
+TEST(AnalyticPoints, CylindersBesideEachOtherAreNoOffsets) {
+  const CDtk3d_Cylinder pin(2, kFrame, 10);
+  const auto isOffset = [&](const Dtk_dir& move, double tilt) {
+    auto other = pin.Translated(At(move.x, move.y, move.z) - kFrame.origin);
+    other = other.Rotated({At(0, 0, 5), kX}, tilt);
+    other.SetOffset(1);
+    return pin.IsOffsetOf(other, 0.01) == 1;
+  };
+  EXPECT_TRUE(isOffset({0, 0, 1000}, 0));
+  EXPECT_FALSE(isOffset({5, 0, 1000}, 0));
+  EXPECT_TRUE(isOffset({0, 0, 1000}, 5e-4));
+  EXPECT_FALSE(isOffset({0, 0.5, 1000}, 5e-4));
 }
 
 // --- Curves ---

@@ -306,6 +306,18 @@ TEST(NurbsSurface, APoleHasANormalAndAnOffset) {
     EXPECT_EQ(sphere->IsOffsetSingular(-outwards * inwards), isSafe) << inwards;
 }
 
+// The tip of a pyramid's side that bends: its normal turns on the way along the boundary.
+TEST(NurbsSurface, AnOffsetOpensATip) {
+  CDtk3d_NetData data{{CDtk3d_NetKnots{3, 3, {0, 0, 0, 1, 1, 1}}, {2, 2, {0, 0, 1, 1}}}};
+  for (const double size : {0.0, 10.0})
+    for (const double x : {-1.0, 0.0, 1.0})
+      data.poles.push_back({size * x, size * (x == 0 ? 2 : 1), size});
+  const Ptr tip = CDtk3d_SNurbs::Make(data);
+  tip->DetectDegenerateBoundaries(kV, 1e-6);
+  for (const double u : {0.0, 0.2, 0.5, 0.9, 1.0})
+    EXPECT_LT(Distance(tip->PointAt({u, 0}, 2), tip->PointAt({u, 1e-5}, 2)), 1e-3) << u;
+}
+
 TEST(NurbsSurface, IsoCurvesAreWeightedAcrossOrderTwo) {
   CDtk3d_NetData strip = Sheet({2, 2, {0, 0, 1, 1}}, {0, 20}, {0, 0});
   strip.weights = {1, 1, 3, 3};
@@ -328,6 +340,16 @@ TEST(NurbsSurface, EqualNetsMayBeLaidAnyWay) {
   const Ptr beside = surface->Copy();
   beside->SetOffset(3);
   EXPECT_EQ(surface->IsOffsetOf(*beside, 1e-9), 3);
+
+  CDtk3d_NetData weighted = Sheet(kTwoCubics, xs, zs), respaced = weighted, stretched = weighted;
+  weighted.weights = std::vector(14, 1.0);
+  weighted.weights[2] = 3;
+  std::vector<double>& knots = respaced.directions[kU].knots;
+  std::ranges::replace(knots, 0.5, 0.2);
+  for (double& knot : stretched.directions[kU].knots) knot = 7 + 3 * knot;
+  EXPECT_FALSE(surface->IsOffsetOf(*CDtk3d_SNurbs::Make(weighted), 1e-9));
+  EXPECT_FALSE(surface->IsOffsetOf(*CDtk3d_SNurbs::Make(respaced), 1e-9));
+  EXPECT_EQ(surface->IsOffsetOf(*CDtk3d_SNurbs::Make(stretched), 1e-9), 0);
 }
 
 TEST(NurbsSurface, ReportsKinksAndJumps) {

@@ -4,16 +4,14 @@
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
-#include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
-#include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Loop.h"
-#include "sources/util/topology/Dtk_Vertex.h"
 #include "tests/cdtk/RandomCurves.h"
 #include "tests/cdtk/nurbs/NurbsFixtures.h"
+#include "tests/geom/bridge/faces/EdgesOfABody.h"
 
 namespace {
 
@@ -28,28 +26,10 @@ Dtk_CurvePtr Spline(const CDtk3d_CNurbs& curve) {
 }
 Dtk_CurvePtr Endless() { return Dtk_Line::CreateFromPointDirection({kOrigin, kX}); }
 
-struct EdgeBridgeTest : testing::Test {
-  Dtk_VertexPtr Vertex(const std::optional<Dtk_pnt>& point) {
-    const Dtk_VertexPtr vertex = Dtk_Vertex::Create(body);
-    if (point) vertex->SetPoint(Dtk_Point::Create(*point));
-    return vertex;
-  }
-  Dtk_EdgePtr Edge(const Dtk_CurvePtr& curve, const Dtk_VertexPtr& start,
-                   const Dtk_VertexPtr& end) {
-    const Dtk_EdgePtr edge = Dtk_Edge::Create(body);
-    edge->SetCurve(curve);
-    edge->SetStartVertex(start);
-    edge->SetEndVertex(end);
-    return edge;
-  }
+struct EdgeBridgeTest : EdgesOfABody {
   CDtkTopo_Edge& Convert(const Dtk_EdgePtr& edge, CurveSense sense = CurveSense::kTrust) {
     return *DtkToCDtk_Edge(solid, edge, shapes, sense);
   }
-
-  Dtk_BodyPtr body = Dtk_Body::Create();
-  CDtkTopo_Model model;
-  CDtkTopo_Solid solid{model};
-  ShapeTable shapes;
 };
 
 }  // namespace
@@ -99,6 +79,16 @@ TEST_F(EdgeBridgeTest, CurvesRunFromVertexToVertex) {
   }
 }
 
+TEST_F(EdgeBridgeTest, ACurveEndsNextToVerticesThatWereRounded) {
+  const CDtk3d_CNurbs wave = Wave<CDtk3d_CNurbs>();
+  const Dtk_pnt start = wave.PointAt(0.005 * wave.End()), end = wave.PointAt(0.995 * wave.End());
+  const Dtk_dir rounding = 0.004 * kZ;
+  const CDtk3d_Curve& curve =
+      *Convert(Edge(Spline(wave), Vertex(start + rounding), Vertex(end - rounding))).Curve();
+  EXPECT_LT(Distance(curve.StartPoint(), start), 0.001);
+  EXPECT_LT(Distance(curve.EndPoint(), end), 0.001);
+}
+
 TEST_F(EdgeBridgeTest, CurvesThatCantBelongToTheVerticesGo) {
   const auto wave = Spline(Wave<CDtk3d_CNurbs>());
   const Dtk_pnt start = wave->StartPoint(), end = wave->EndPoint();
@@ -143,33 +133,6 @@ TEST_F(EdgeBridgeTest, TheFaceKnowsWhichWayRoundACircleAnEdgeTakes) {
     const CDtk3d_Curve& curve = *Convert(edge).Curve();
     EXPECT_NEAR(curve.GetLength(1e-3), (isOther ? 15 : 5) * kPi, 1e-2);
     EXPECT_AT(curve.StartPoint(), Dtk_pnt(0, 10, 0));
-  }
-}
-
-TEST_F(EdgeBridgeTest, AVertexThatNoneOfItsEdgesReachesMovesToWhereTheyMeet) {
-  const Dtk_pnt corner(10, 0, 0), beside(10, 0.8, 0);
-  const Dtk_CurvePtr across = Dtk_Line::Create({1, 0, 0}, corner);
-  const Dtk_CurvePtr upwards = Dtk_Line::Create(corner, {10, 1, 0});
-  const Dtk_CurvePtr circle = Dtk_Ellipse::CreateCircle({kOrigin, kZ, kX}, 10);
-  const struct {
-    std::string name;
-    Dtk_CurvePtr first, second;  // of edges that the vertex ends and starts
-    Dtk_pnt given, expected;
-  } cases[] = {
-      {"two edges agree", across, upwards, beside, corner},
-      {"a line and a circle", across, circle, beside, corner},
-      {"one comes to the vertex", across, Dtk_Line::Create(beside, {20, 1, 0}), beside, beside},
-      {"one disagrees", across, Dtk_Line::Create({10, -1, 0}, {20, 1, 0}), beside, beside},
-      {"one alone", across, nullptr, beside, beside},
-      {"a circle alone", nullptr, circle, {8, 8, 0}, {7.07, 7.07, 0}},
-  };
-  for (const auto& [name, first, second, given, expected] : cases) {
-    SCOPED_TRACE(name);
-    const Dtk_VertexPtr vertex = Vertex(given);
-    if (first) Edge(first, Vertex(first->StartPoint()), vertex);
-    if (second) Edge(second, vertex, second == circle ? vertex : Vertex(second->EndPoint()));
-    EXPECT_LT(Distance(DtkToCDtk_Vertex(solid, vertex, shapes)->Point(), expected), 0.01);
-    EXPECT_EQ(Distance(vertex->GetPoint()->GetPoint(), given), 0);
   }
 }
 

@@ -564,6 +564,26 @@ TEST(LoopToWire, FindsTheTubeThatACurveLiesOn) {
   }
 }
 
+// Rounded angles leave a small ring about the pole, which lies within the vertex there.
+TEST(LoopToWire, AnEdgeThatAlmostReachesItsPoleIsAPoint) {
+  constexpr double kNearPole = pi / 2 - 1e-5;
+  for (const double tolerance : {0.0, 0.005}) {
+    BareFace cap(Dtk_SphericalSurface::Create(kFrame, 400),
+                 {{0, 1, 0}, {2 * pi, 1, 0}, {2 * pi, kNearPole, 0}, {0, kNearPole, 0}});
+    const Dtk_EdgePtr ring = cap.Coedge(2)->GetEdge().value;
+    const Dtk_VertexPtr pole = Dtk_Vertex::Create(cap.body);
+    pole->SetPoint(Dtk_Point::Create(0, 0, 400));
+    pole->SetTolerance(tolerance);
+    ring->SetStartVertex(pole);
+    ring->SetEndVertex(pole);
+    ConvertedFaces faces;
+    faces.Add(cap.face, Dtk_Orientation::kForward);
+    const auto* made = faces.shapes.Find<CDtkTopo_Edge>(static_cast<int32_t>(ring->GetID()));
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->Curve() == nullptr, tolerance > 0);
+  }
+}
+
 // A tiny sphere is turned until no edge passes a pole.
 TEST(LoopToWire, MovesThePolesOfATinySphereOffItsEdges) {
   const Dtk_SurfacePtr sphere = Dtk_SphericalSurface::Create(kFrame, 0.05);

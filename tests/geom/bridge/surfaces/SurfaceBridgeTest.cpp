@@ -125,6 +125,16 @@ Dtk_CurvePtr ClosedTube(double centre, double start) {
   return ring;
 }
 
+// In six digits, the plane of the profile leans by a thousandth of a millimetre at the poles.
+TEST(SurfaceBridgeCases, ARoundedProfileMakesABall) {
+  for (const Dtk_dir& lean : {Dtk_dir(), 5e-7 * kZ, 5e-7 * kX}) {
+    const Dtk_CurvePtr circle = Dtk_Ellipse::CreateCircle({kOrigin, lean - kY, kX}, 2000);
+    const Dtk_SurfacePtr ball =
+        Dtk_StandardRevolutionSurface::Create(circle, {kOrigin, kZ, kX, kY});
+    EXPECT_EQ(CDtk_SurfFromDtkSurface(ball, kRecognise)->Kind(), CDtk3d_Kind::kSphere) << lean;
+  }
+}
+
 TEST(SurfaceBridgeCases, FollowsOddFramesAndProfiles) {
   using enum CDtk3d_Kind;
   const auto standard = [](const Dtk_CurvePtr& profile, const Dtk_RevolutionFrame& frame = kFrame) {

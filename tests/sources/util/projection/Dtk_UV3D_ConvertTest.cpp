@@ -85,6 +85,13 @@ Dtk_SurfacePtr SStrip() {
       SplineOf(3, {{0, 10, 0}, {10, 10, -20}, {20, 10, 20}, {30, 10, 0}}));
 }
 
+// Part of a cone that stands on its tip, at u = 0.
+Dtk_SurfacePtr Spike() {
+  return NetOf({1, 2}, {2, 4}, [](double s, double t) {
+    return Dtk_pnt{10 * s * std::cos(2 * t), 10 * s * std::sin(2 * t), 10 * s};
+  });
+}
+
 Dtk_SurfacePtr Corrugated(int waves) {
   const auto rail = [&](double y) {
     Dtk_tab<Dtk_pnt> points;
@@ -153,6 +160,7 @@ TEST(UVConversion, ParameterLinesAndPlanesAreExact) {
 }
 
 TEST(UVConversion, OtherCurvesKeepTheTolerance) {
+  const Dtk_CurvePtr leaningLine = Trimmed(Dtk_Line::Create({0, 0, 0}, {10, 0, 10}), 0, 1);
   const Dtk_transfo stretch({2, 0, 0}, {0, 1, 0}, {0, 0, -1}, {5, 0, 0});
   const Trip trips[] = {
       {"two turns of a helix", Cylinder(), Segment(0, 0, 4 * pi, 20)},
@@ -181,6 +189,13 @@ TEST(UVConversion, OtherCurvesKeepTheTolerance) {
        Segment(0.5, -20, 4, -20)},
       {"round the tube where an offset leaves no pole", Dtk_OffsetSurface::Create(Torus(3, 3), 1),
        Segment(0.5, 0.2, 0.5, 5)},
+      {"across the axis on that tube", Dtk_OffsetSurface::Create(Torus(3, 3), 1),
+       Segment(0.5, 2, 0.7, 4.5)},
+      {"inner ring of a turned line's offset", Dtk_OffsetSurface::Create(Turned(leaningLine), -1),
+       Segment(0, 0.5, 0, 4)},
+      {"away from it", Dtk_OffsetSurface::Create(Turned(leaningLine), -1), Segment(0, 0.5, 1, 4)},
+      {"ring that an offset makes of a net's tip", Dtk_OffsetSurface::Create(Spike(), 1),
+       Segment(0, 0.1, 0, 0.8)},
       {"across many waves", Corrugated(30), Segment(0, 0, 1, 0)},
       {"along a spiral", Spiral(), Segment(0, 0.1, 1, 0.9)},
       {"from a dome's top", Dome(), Segment(0, 0.2, 1, 0.7)},
@@ -242,6 +257,42 @@ TEST(UVConversion, AChainOfFeetCrossesASeamThatTheSurfaceDoesNotKnowOf) {
       EXPECT_NEAR((uvCurve->EndPoint() - uvCurve->StartPoint()).x, 4, 1e-6);
       EXPECT_LT(Gap(ImageOf(wall, uvCurve), PathOf(arc)), 3 * kTolerance);
     }
+}
+
+// Data that were rounded leave such seams.
+TEST(UVConversion, ASeamThatIsOpenByAHairIsCrossed) {
+  const auto ring = [](double height, double gap) {
+    const Dtk_NurbsCurvePtr circle = Ring(10, height)->ToNurbs();
+    const size_t last = circle->GetNumPoints() - 1;
+    circle->SetPoint(last, circle->GetPoint(0) + Dtk_dir(0, gap, 0));
+    circle->SetClosedFlag(false);
+    return circle;
+  };
+  for (const double gap : {1e-7, 4e-4}) {
+    const Dtk_NurbsCurvePtr bottom = ring(0, gap);
+    const Dtk_SurfacePtr extrusion = Dtk_LinearExtrusionSurface::Create(bottom, {0, 0, 5});
+    const Dtk_NurbsSurfacePtr net = Bounded(extrusion, {0, 2 * pi, 0, 1})->ToNurbs();
+    for (const Dtk_SurfacePtr& surface : {Dtk_SurfacePtr(net), extrusion}) {
+      SCOPED_TRACE(testing::Message() << gap << (surface == extrusion ? " extrusion" : " net"));
+      const Dtk_CurvePtr arc = Trimmed(Ring(10, 2.5), 4, 8);
+      const Dtk_CurvePtr uvCurve = Dtk_UV3D_Convert::Curve3DToUV(surface, arc, {});
+      const Dtk_CurvePtr back = Dtk_UV3D_Convert::UVCurveTo3D(surface, uvCurve, {});
+      EXPECT_LT(Gap(PathOf(back), PathOf(arc)), 2 * kTolerance);
+    }
+  }
+}
+
+// A hundredth of u is as long as all of v.
+TEST(UVConversion, ABendIsFollowedThoughOneParameterIsFarFasterThanTheOther) {
+  const Dtk_NurbsCurvePtr profile = SplineOf(3, {{0, 0, 0}, {30, 0, 10}, {60, 0, -10}, {90, 0, 0}});
+  profile->Reparametrize(0, 0.01);
+  ExpectRoundTrip({"", Dtk_LinearExtrusionSurface::Create(profile, {0, 80, 0}),
+                   SplineOf(3, {{0.0071, 0.72, 0},
+                                {0.0005, 0.1, 0},
+                                {0.0045, 0.8, 0},
+                                {0.008, 0.35, 0},
+                                {0.0065, 0.75, 0},
+                                {0.0015, 0.56, 0}})});
 }
 
 TEST(UVConversion, ALongStepOnAnOpenSheetIsNoJumpAcrossASeam) {
@@ -428,6 +479,11 @@ TEST(ConversionSamples, ThinningKeepsBothEnds) {
   std::vector<ConversionSample> straight = SamplesAt(line), bent = SamplesAt(arc);
   ThinPoints3D(straight, 0.05);
   EXPECT_EQ(straight.size(), 2);
+  line.insert(line.end(), {{60, 0, 0}, {50, 0, 0}});
+  std::vector<ConversionSample> thereAndBack = SamplesAt(line);
+  ThinPoints3D(thereAndBack, 0.05);
+  ASSERT_EQ(thereAndBack.size(), 3);
+  EXPECT_EQ(thereAndBack[1].Param, 99);
   ThinPoints3D(bent, 0.05);
   EXPECT_LT(bent.size(), 40);
   EXPECT_EQ(bent.back().Param, 99);

@@ -124,6 +124,13 @@ TEST(SweptSurfaces, NormalsAndCollapseOnTheAxis) {
     cone->TrimByDomain({0, 1, std::min(end, -20.0), std::max(end, -20.0)});
     EXPECT_EQ(*cone->EvaluateNormal(1, -20), *cone->EvaluateNormal(1, end));
   }
+  // A tube that touches the axis doesn't pass it.
+  for (const double v : {M_PI - 1e-7, M_PI, M_PI + 1e-7}) {
+    EXPECT_THAT(*Dtk_ToroidalSurface::Create({}, {3, 3})->EvaluateNormal(0, v),
+                IsNear(Dtk_dir(-1, 0, 0), 1e-6));
+    EXPECT_THAT(*Dtk_LimitNormal(*Dtk_RevolutionSurface::Create(Tube(3, 3), kFrame), 0, v),
+                IsNear(-kFrame.x, 1e-6));
+  }
 }
 
 TEST(SweptSurfaces, BoundsAndFormsLeaveTheCallersCurveAlone) {

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "sources/util/BaseTypes/session/Dtk_API.h"
+#include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "tests/sources/util/topology/TestBodies.h"
 
@@ -201,6 +202,29 @@ TEST(TopologyLinks, EdgeTrimsItsCurveToItsVertices) {
   EXPECT_EQ(edge->GetCurve(Dtk_Edge::Trim::kAsStored)->EndPoint(), (Dtk_pnt{10, 0, 0}));
   EXPECT_EQ(edge->GetCurve()->StartPoint(), (Dtk_pnt{2, 0, 0}));
   EXPECT_EQ(edge->GetCurve(Dtk_Edge::Trim::kAsStored)->EndPoint(), (Dtk_pnt{5, 0, 0}));
+}
+
+TEST(TopologyLinks, RoundedVerticesDontSendAnEdgeTheOtherWayRoundItsCircle) {
+  const auto rounded = [](const Dtk_pnt& point) {
+    const auto toSixDigits = [](double x) { return std::round(1e6 * x) / 1e6; };
+    return Dtk_Point::Create(toSixDigits(point.x), toSixDigits(point.y), 0);
+  };
+  const Dtk_Range trims[] = {{0, 1.1}, {1.1, 0},         {5, 0.3},
+                             {6, 7.5}, {1e-8, 6.283185}, {6.28, 1e-8}};
+  for (const Dtk_Range& trim : trims) {
+    SCOPED_TRACE(trim.start);
+    const Dtk_BodyPtr body = Dtk_Body::Create();
+    const Dtk_EdgePtr edge = Dtk_Edge::Create(body);
+    const auto circle = Dtk_Ellipse::CreateCircle({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}}, 10);
+    circle->TrimByParameters(trim.start, trim.end);
+    edge->SetCurve(circle);
+    const Dtk_VertexPtr start = Dtk_Vertex::Create(body), end = Dtk_Vertex::Create(body);
+    start->SetPoint(rounded(circle->StartPoint()));
+    end->SetPoint(rounded(circle->EndPoint()));
+    edge->SetStartVertex(start);
+    edge->SetEndVertex(end);
+    EXPECT_NEAR(edge->GetCurve()->GetLength(), 10 * std::abs(trim.Length()), 1e-3);
+  }
 }
 
 TEST(TopologyLinks, FaceBoundsItsSurfaceToItsBox) {

@@ -20,6 +20,9 @@ TEST(PlainText, BoundedCopiesCutBetweenCharacters) {
     EXPECT_STREQ(copy, c.copy);
     EXPECT_EQ(copy[6], '-');
   }
+  EXPECT_EQ(dtk_CutUtf8("ab\u00E9", 3), "ab");
+  EXPECT_EQ(dtk_CutUtf8("ab\u00E9", 4), "ab\u00E9");
+  EXPECT_EQ(dtk_CutUtf8("\x80\x80", 1), "");  // no text, and no way out of it
   char16_t wide[4];
   EXPECT_EQ(dtk_wcsncpy(wide, 4, u"ab\U0001F600"), -1);
   EXPECT_EQ(std::u16string(wide), u"ab");

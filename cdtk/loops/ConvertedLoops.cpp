@@ -1,13 +1,13 @@
-#include "cdtk/loops/LoopDrivers.h"
+#include "cdtk/loops/ConvertedLoops.h"
 
 #include <algorithm>
 #include <unordered_map>
 
 #include "cdtk/faces/LoopNesting.h"
+#include "cdtk/faces/OldPeriod.h"
 #include "cdtk/faces/PeriodPlacement.h"
 #include "cdtk/loops/GapFilling.h"
 #include "cdtk/loops/LoopRebuilding.h"
-#include "cdtk/faces/OldPeriod.h"
 #include "cdtk/loops/PCurveRenewal.h"
 #include "cdtk/loops/SpherePoles.h"
 

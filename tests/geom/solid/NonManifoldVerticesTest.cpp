@@ -1,4 +1,4 @@
-#include "geom/solid/VertexSplitting.h"
+#include "geom/solid/NonManifoldVertices.h"
 
 #include <gtest/gtest.h>
 
@@ -33,7 +33,7 @@ struct TouchingBodies : SolidBuilder {
   }
 };
 
-struct VertexSplitting : testing::Test, TouchingBodies {};
+struct NonManifoldVertices : testing::Test, TouchingBodies {};
 
 TEST(TwoCubesAtOneCorner, PartWhateverTheOrderOfTheirEdges) {
   for (unsigned order = 0; order < 20; ++order) {
@@ -49,7 +49,7 @@ TEST(TwoCubesAtOneCorner, PartWhateverTheOrderOfTheirEdges) {
 
 // On one plane lie a disc, the rest of a square, and a triangle cut out of each. Both triangles
 // touch the vertex of the closed rim.
-TEST_F(VertexSplitting, ARimStaysWholeBetweenFacesThatTouchItsVertexFromBothSides) {
+TEST_F(NonManifoldVertices, ARimStaysWholeBetweenFacesThatTouchItsVertexFromBothSides) {
   solid.AddShell();
   CDtkTopo_Edge* rim = Circle({}, 10);
   const auto triangle = [&](const Dtk_2dpnt& second, const Dtk_2dpnt& third) {
@@ -74,7 +74,7 @@ TEST_F(VertexSplitting, ARimStaysWholeBetweenFacesThatTouchItsVertexFromBothSide
   EXPECT_EQ(FirstFault(solid), "");
 }
 
-TEST_F(VertexSplitting, SheetsThatTouchInAPointGetAVertexEach) {
+TEST_F(NonManifoldVertices, SheetsThatTouchInAPointGetAVertexEach) {
   solid.AddShell();
   for (const double side : {1, -1, 3}) {
     const Loop loop = Outline({{0, 0}, {side * 4, side * 1}, {side * 2, side * 3}}, 0);
@@ -87,7 +87,7 @@ TEST_F(VertexSplitting, SheetsThatTouchInAPointGetAVertexEach) {
 }
 
 // The second pass jumps to another place in (u, v). The first one runs beside another face.
-TEST_F(VertexSplitting, ALoopPassesAVertexTwiceOnlyWhereItStaysInOnePlace) {
+TEST_F(NonManifoldVertices, ALoopPassesAVertexTwiceOnlyWhereItStaysInOnePlace) {
   solid.AddShell();
   CDtkTopo_Vertex *a = &solid.MakeVertex({}), *b = &solid.MakeVertex({1, 0, 0});
   CDtkTopo_Vertex* passed = &solid.MakeVertex({0.5, 0.5, 0});

@@ -1,4 +1,4 @@
-#include "geom/solid/VertexSplitting.h"
+#include "geom/solid/NonManifoldVertices.h"
 
 #include <algorithm>
 #include <optional>
