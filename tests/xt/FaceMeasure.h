@@ -1,4 +1,5 @@
 // Where the fins of written faces run, and what they enclose. Everything throws BadGeometry.
+// A pole that its vertex misses by more than 1e-4 mm isn't seen, and the result is then wrong.
 #pragma once
 
 #include "tests/xt/WrittenGeometry.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "geom/bridge/faces/FaceConversion.h"
+#include "geom/bridge/faces/BoundedSurface.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"

@@ -5,6 +5,7 @@
 
 #include "cdtk/faces/NaturalBoundary.h"
 #include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
+#include "geom/bridge/faces/BoundedSurface.h"
 #include "geom/bridge/faces/FaceConversion.h"
 #include "geom/bridge/faces/FaceMessages.h"
 #include "geom/bridge/faces/LoopOrientation.h"

@@ -27,11 +27,6 @@ struct FaceConversion {
   std::optional<ProjectionSurface> keptProjection{};
 };
 
-// The face's surface, bounded to its own domain, and where that reaches over the surface's axis, to
-// the side on which the loops lie; null without one. A copy where the stored surface is bounded
-// otherwise: other faces may share that.
-Dtk_SurfacePtr BoundedSurfaceOf(const Dtk_Face& face);
-
 // Adds a wire to the face for the loop, and to the solid the edges that no earlier loop has
 // brought. The face's flags tell what was lost on the way. False when the loop left nothing.
 bool ConvertLoopToWire(FaceConversion& conversion, const Dtk_LoopPtr& loop);

@@ -1,0 +1,135 @@
+#include "geom/bridge/faces/BoundedSurface.h"
+
+#include <algorithm>
+
+#include "geom/bridge/surfaces/AxisSides.h"
+#include "sources/util/GeometryCopy.h"
+#include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/surfaces/Dtk_OffsetSurface.h"
+#include "sources/util/topology/Dtk_Coedge.h"
+#include "sources/util/topology/Dtk_Edge.h"
+#include "sources/util/topology/Dtk_Loop.h"
+#include "sources/util/topology/TopologyCopy.h"
+
+namespace {
+
+// --- Surfaces that pass their axis ---
+// The library and records have one side of them only, that in the middle of their box. The box of a
+// face may reach over both, and that of a surface may be another face's, so the loops decide.
+
+Dtk_pnt MiddleOf(const Dtk_Curve& curve) {
+  return curve.EvaluatePoint((curve.GetParamMin() + curve.GetParamMax()) / 2).value;
+}
+
+// A place of the face by the parameter of the surface's profile. The curves in (u, v) tell it best.
+// Of the others that farthest from the axis counts: next to it rounding would decide.
+class PlaceOnProfile {
+ public:
+  PlaceOnProfile(const AxisSides& sides, Along along)
+      : m_sides(sides), m_along(along), m_foot(sides.Crossing()) {}
+
+  void Add(const Dtk_Coedge& coedge) {
+    if (const Dtk_CurvePtr& curve = coedge.GetUVCurve())
+      return m_box.Merge(curve->GetBoundingBox().value);
+    const Dtk_EdgePtr edge = coedge.GetEdge().value;
+    const Dtk_CurvePtr curve = edge ? Dtk_TopologyTools::CopyCurve(*edge) : nullptr;
+    const std::optional<double> foot = curve ? m_sides.FootOf(MiddleOf(*curve)) : std::nullopt;
+    if (foot && m_sides.RadiusAt(*foot) > m_sides.RadiusAt(m_foot)) m_foot = *foot;
+  }
+
+  std::optional<Dtk_Range> Side() const {
+    constexpr double kOnAxis = 1e-5;
+    const Dtk_pnt middle = m_box.Centre();
+    const double inUV = m_along == Along::kU ? middle.x : middle.y;
+    const bool isClear = !m_box.IsEmpty() && m_sides.RadiusAt(inUV) > kOnAxis;
+    const double place = isClear ? inUV : m_foot;
+    return m_sides.RadiusAt(place) > kOnAxis ? std::optional(m_sides.SideAt(place)) : std::nullopt;
+  }
+
+ private:
+  const AxisSides& m_sides;
+  Along m_along;
+  Dtk_Box m_box;
+  double m_foot;
+};
+
+std::optional<Dtk_Range> SideOfLoops(const Dtk_Face& face, const AxisSides& sides, Along along) {
+  PlaceOnProfile place(sides, along);
+  for (size_t i = 0; i < face.GetNumLoops(); ++i) {
+    const Dtk_LoopPtr loop = face.GetLoop(i).value;
+    for (size_t j = 0; loop && j < loop->GetNumCoedges(); ++j)
+      if (const Dtk_CoedgePtr coedge = loop->GetCoedge(j)->coedge) place.Add(*coedge);
+  }
+  return place.Side();
+}
+
+// The range itself where it reaches over the side by rounding only.
+Dtk_Range Within(const Dtk_Range& side, const Dtk_Range& given) {
+  constexpr double kRounding = 1e-6;  // part of the range
+  const Dtk_Range common{std::max(given.start, side.start), std::min(given.end, side.end)};
+  const double least = kRounding * given.Length();
+  if (common.Length() >= given.Length() - least) return given;
+  return common.Length() > least ? common : side;
+}
+
+// --- Turned lines without ends ---
+// The library and the records have them of some length only, which may stop short of the face.
+
+Dtk_Box BoxOfEdges(const Dtk_Face& face) {
+  Dtk_Box box;
+  for (size_t i = 0; i < face.GetNumLoops(); ++i) {
+    const Dtk_LoopPtr loop = face.GetLoop(i).value;
+    for (size_t j = 0; loop && j < loop->GetNumCoedges(); ++j) {
+      const Dtk_CoedgePtr coedge = loop->GetCoedge(j)->coedge;
+      const Dtk_EdgePtr edge = coedge ? coedge->GetEdge().value : nullptr;
+      const Dtk_CurvePtr curve = edge ? Dtk_TopologyTools::CopyCurve(*edge) : nullptr;
+      if (curve) box.Merge(curve->GetBoundingBox().value);
+    }
+  }
+  return box;
+}
+
+// Missing ends are put beyond all edges: a point that turns about the axis keeps its distance from
+// each point on that.
+Dtk_Range WithEnds(const Dtk_Range& range, const Dtk_Face& face, const Dtk_TurnedSurface& turned) {
+  const auto* line = dtk_Cast<Dtk_Line>(turned.GetRevolvedCurve().get());
+  const bool isAnalytic = turned.GetType() == DTK_TYPE_CONICAL_SURFACE ||
+                          turned.GetType() == DTK_TYPE_CYLINDRICAL_SURFACE;
+  if (!line || isAnalytic || (IsEnd(range.start) && IsEnd(range.end))) return range;
+  const Dtk_Box box = BoxOfEdges(face);
+  if (box.IsEmpty()) return range;
+  const Dtk_pnt middle = box.Centre();
+  const Dtk_pnt onAxis = middle.ProjectOnLine({turned.GetAxisOrigin(), turned.UnitAxis()});
+  const double reach = (middle - onAxis).Norm() + (box.max - middle).Norm();
+  const double inLine = reach / line->GetDirection().Norm();
+  const double foot = line->GetParameterOfPoint(onAxis).value;
+  return {IsEnd(range.start) ? range.start : foot - inLine,
+          IsEnd(range.end) ? range.end : foot + inLine};
+}
+
+Dtk_Domain DomainOf(const Dtk_Face& face, const Dtk_SurfacePtr& surface) {
+  const Dtk_Domain box = face.GetDomain().value;
+  const Dtk_Surface* base = surface.get();
+  while (const auto* offset = dtk_Cast<Dtk_OffsetSurface>(base))
+    base = offset->GetBaseSurface().get();
+  const auto* turned = dtk_Cast<Dtk_TurnedSurface>(base);
+  if (!turned) return box;
+  const Along along = turned->ProfileDirection();
+  const std::optional<AxisSides> sides = AxisSides::Of(*turned);
+  const std::optional<Dtk_Range> side = sides ? SideOfLoops(face, *sides, along) : std::nullopt;
+  const Dtk_Range given = RangeOf(box, along);
+  return WithRange(box, along, WithEnds(side ? Within(*side, given) : given, face, *turned));
+}
+
+}  // namespace
+
+Dtk_SurfacePtr BoundedSurfaceOf(const Dtk_Face& face) {
+  const Dtk_SurfacePtr stored = face.GetSurface(Dtk_Face::Bounds::kAsStored);
+  if (!stored) return nullptr;
+  const Dtk_Domain box = DomainOf(face, stored);
+  const bool hasExtent = box.uMax > box.uMin || box.vMax > box.vMin;
+  if (!hasExtent || box == stored->GetDomain()) return stored;
+  const Dtk_SurfacePtr copy = Dtk_CloneSurface(stored);
+  copy->TrimByDomain(box);
+  return copy;
+}
