@@ -11,7 +11,7 @@
 void CentreInPeriod(CDtkTopo_Face& face, LoopStatus status, double ratio);
 
 // Turns and moves the loops, so that the face lies between the two that close only across a seam.
-// All others become holes.
+// All others there become holes.
 void CloseSeamLoops(CDtkTopo_Face& face);
 // The same for loops that run from pole to pole. The surface's ranges become the box of the loops.
 void RepairPoleLoops(CDtkTopo_Face& face);

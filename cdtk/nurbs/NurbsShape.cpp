@@ -36,11 +36,6 @@ Pnt PointFrom(const double* numbers) {
 }
 
 template <class Pnt>
-bool IsFinite(const Pnt& point) {
-  return std::ranges::all_of(Coordinates(point), [](double c) { return std::isfinite(c); });
-}
-
-template <class Pnt>
 void StorePole(const CDtk_NurbsData<Pnt>& data, size_t index, double* point) {
   const double weight = data.weights.empty() ? 1 : data.weights[index];
   for (const double coordinate : Coordinates(data.poles[index])) *point++ = weight * coordinate;
@@ -183,7 +178,8 @@ CDtk_NurbsShape<Pnt>::CDtk_NurbsShape(Data data)
 template <class Pnt>
 auto CDtk_NurbsShape<Pnt>::Make(Data data) -> std::optional<CDtk_NurbsShape> {
   if (data.order < 2 || data.poles.size() < 2) return std::nullopt;
-  if (!std::ranges::all_of(data.poles, IsFinite<Pnt>)) return std::nullopt;
+  const auto isFinite = [](const Pnt& pole) { return std::isfinite(pole.Norm()); };
+  if (!std::ranges::all_of(data.poles, isFinite)) return std::nullopt;
   if (!SettleWeights(data.weights, data.poles.size()) || !SettleKnots(data)) return std::nullopt;
   return CDtk_NurbsShape(std::move(data));
 }
@@ -204,7 +200,7 @@ auto CDtk_NurbsShape<Pnt>::Straight(const Pnt& from, const Pnt& to)
 
 template <class Pnt>
 void CDtk_NurbsShape<Pnt>::SetPole(int index, const Pnt& pole) {
-  if (index < 0 || index >= PoleCount() || !IsFinite(pole)) return;
+  if (index < 0 || index >= PoleCount() || !std::isfinite(pole.Norm())) return;
   const size_t i = static_cast<size_t>(index);
   m_data.poles[i] = pole;
   if (IsClamped()) {

@@ -6,14 +6,11 @@
 
 #include "cdtk/base/CDtkTools_BrepFile.h"
 #include "cdtk/curves/CDtk3d_Curve.h"
+#include "sources/util/BaseTypes/Numbers.h"
 
 namespace {
 
 constexpr size_t kCorners = 3;
-
-bool AreBelow(std::span<const uint32_t> indices, size_t count) {
-  return std::ranges::all_of(indices, [count](uint32_t index) { return index < count; });
-}
 
 void WriteAsFloats(CDtkTools_BrepFile& file, const Dtk_pnt& p) {
   file.WriteFloat3(static_cast<float>(p.x), static_cast<float>(p.y), static_cast<float>(p.z));
@@ -25,8 +22,8 @@ std::unique_ptr<CDtk3d_SMesh> CDtk3d_SMesh::Make(Tables tables) {
   const auto isFinite = [](const Dtk_pnt& point) { return std::isfinite(point.Norm()); };
   const bool isSound =
       tables.triangleIndices.size() % kCorners == 0 &&
-      AreBelow(tables.triangleIndices, tables.points.size()) &&
-      (tables.normals.empty() || AreBelow(tables.normalIndices, tables.normals.size())) &&
+      dtk_AreBelow(tables.triangleIndices, tables.points.size()) &&
+      (tables.normals.empty() || dtk_AreBelow(tables.normalIndices, tables.normals.size())) &&
       std::ranges::all_of(tables.points, isFinite);
   return std::unique_ptr<CDtk3d_SMesh>(isSound ? new CDtk3d_SMesh(std::move(tables)) : nullptr);
 }

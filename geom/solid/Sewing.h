@@ -3,18 +3,16 @@
 
 #include "cdtk/topology/CDtkTopo_Solid.h"
 
-struct SewingOption {
-  enum : uint32_t {
-    kInSteps = 0x1,          // else nothing is sewn, and only the finishing steps run
-    kVisibleFaces = 0x2,     // else those that the caller has selected
-    kMergeEdges = 0x4,       // see EdgeConsolidation; with kInSteps
-    kRecogniseShapes = 0x8,  // see SimplifyFaceSurfaces
-    kMergeFaces = 0x10,      // neighbours on one plane
-    kRecognisePlanes = 0x20,
-    kKeepSeparate = 0x40,  // open shells from closed ones; neighbours come to agree in their senses
-    // Among equally near faces a body's own come together, and none that folds back flat.
-    kByAngle = 0x80,
-  };
+struct SewingOptions {
+  bool inSteps = false;           // else nothing is sewn, and only the finishing steps run
+  bool visibleFaces = false;      // else those that the caller has selected
+  bool mergesEdges = false;       // see EdgeConsolidation; with inSteps
+  bool mergesFaces = false;       // neighbours on one plane
+  bool recognisesShapes = false;  // see SimplifyFaceSurfaces
+  bool recognisesPlanes = false;
+  bool keepsSeparate = false;  // open shells from closed ones; neighbours come to agree in senses
+  // Among equally near faces a body's own come together, and none that folds back flat.
+  bool byAngle = false;
 };
 struct SewingTolerances {
   double smallest = 0.001, largest = 0.01;
@@ -22,4 +20,5 @@ struct SewingTolerances {
 };
 // False when nothing is left of the solid, which then has SolidFlag::kEmptied, or when there was
 // nothing to sew: a single face on a surface without seams.
-bool SewFreeEdges(CDtkTopo_Solid& solid, const SewingTolerances& tolerances, uint32_t options);
+bool SewFreeEdges(CDtkTopo_Solid& solid, const SewingTolerances& tolerances,
+                  const SewingOptions& options);

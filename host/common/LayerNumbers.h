@@ -8,6 +8,7 @@
 namespace ZEK {
 
 inline constexpr int kLastLayer = 256;
+inline constexpr int kWorkLayer = 1;  // of all parts; it can always be seen
 
 // Parts have the layers from 1 to 256; other numbers are wrapped around, their sign doesn't count.
 int NXDTKNormalizeLayer(int number);

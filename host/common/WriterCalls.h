@@ -46,8 +46,6 @@ void NXDTKWriteSettings(const UTF8String& coloursPath, const ModelingTolerances&
 
 // By layer number, 1 for yes.
 struct LayerStates {
-  static constexpr int kWorkLayer = 1;  // of all parts; it can always be seen
-
   LayerStates() { visible[kWorkLayer] = 1; }
   void Show(int number, bool isVisible);
 

@@ -56,22 +56,37 @@ Along AboutAxis(const CDtk3d_Surf& surface) {
 }
 
 // A sphere about a point of a cylinder's axis may have another axis itself.
+bool IsTiltedSphere(const Section& section, Side side) {
+  const CDtk3d_Surf &surface = section.Surface(side), &other = section.Surface(Opposite(side));
+  return other.Kind() == CDtk3d_Kind::kCylinder &&
+         !AreParallel(surface.GetPosition()->Z, other.GetPosition()->Z);
+}
+
 std::unique_ptr<CDtk2d_Curve> PCurveOfCircle(const Section& section, Side side,
                                              const CDtk3d_Curve& circle) {
-  const CDtk3d_Surf &surface = section.Surface(side), &other = section.Surface(Opposite(side));
-  const Along along = AboutAxis(surface);
-  if (other.Kind() == CDtk3d_Kind::kCylinder &&
-      !AreParallel(surface.GetPosition()->Z, other.GetPosition()->Z))
-    return PolygonOnSphere(section, *circle.As<CDtk3d_Circle>());
+  if (IsTiltedSphere(section, side)) return PolygonOnSphere(section, *circle.As<CDtk3d_Circle>());
+  const Along along = AboutAxis(section.Surface(side));
   return section.LineAlong(side, along, circle, section.Turn(side, along));
+}
+
+// The whole one at that height, from the seam or from the pole that it passes on the other side.
+Result CircleAt(const Section& section, Side side, double height, uint32_t flags) {
+  const Along along = AboutAxis(section.Surface(side));
+  const auto from = [&](double start) {
+    return section.IsoResult(
+        {side, Across(along), height, {start, start + section.Turn(side, along)}}, flags);
+  };
+  Result circle = from(0);
+  if (!circle.curve || !IsTiltedSphere(section, Opposite(side))) return circle;
+  const auto pole = PoleOn(section, *circle.curve->As<CDtk3d_Circle>());
+  return pole ? from(Coordinate(section.ParamOf(side, *pole), along)) : std::move(circle);
 }
 
 // As an iso-curve of the surface on that side. On the seam of a torus's tube it comes twice, on the
 // seams of two four times.
 bool AddCircleThrough(Section& section, Side side, const Dtk_pnt& point, uint32_t flags) {
-  const Along along = AboutAxis(section.Surface(side)), fixed = along == kU ? kV : kU;
-  const double value = Coordinate(section.ParamOf(side, point), fixed);
-  Result circle = section.IsoResult({side, fixed, value, {0, section.Turn(side, along)}}, flags);
+  const Along across = Across(AboutAxis(section.Surface(side)));
+  Result circle = CircleAt(section, side, Coordinate(section.ParamOf(side, point), across), flags);
   if (!circle.curve) return false;
   circle.pcurves[Opposite(side)] = PCurveOfCircle(section, Opposite(side), *circle.curve);
   if (!circle.IsComplete()) return false;

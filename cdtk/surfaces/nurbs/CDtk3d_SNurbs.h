@@ -189,7 +189,7 @@ class CDtk3d_SNurbs final : public CDtk3d_Surf {
 
   // Offsets
 
-  // By poles and orders; not knots or weights.
+  // By the whole net: orders, knots, weights and poles.
   std::optional<double> IsOffsetOf(const CDtk3d_Surf& other, double tolerance) const override;
   // Beware: true when the offset is SAFE, false when the carrier, moved by the distance, reaches a
   // centre of curvature. The second looks at the middle of the ranges.

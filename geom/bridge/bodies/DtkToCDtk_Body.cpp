@@ -193,9 +193,10 @@ class BodyRepairer {
     const Dtk_string kNoFreeEdge = "_dtk_sheet_but_no_free_edge";
     if (m_source->GetInfo() && m_source->GetInfo()->GetAttributePtr(kNoFreeEdge))
       m_source->EditInfo().AddAttribute(kNoFreeEdge, 0);
-    uint32_t options = SewingOption::kInSteps | SewingOption::kVisibleFaces;
-    if (!Wants(kMergeByLayer) || Wants(kForTransmitData)) options |= SewingOption::kByAngle;
-    if (Wants(kReorientFaces)) options |= SewingOption::kKeepSeparate;
+    const SewingOptions options{.inSteps = true,
+                                .visibleFaces = true,
+                                .keepsSeparate = Wants(kReorientFaces),
+                                .byAngle = !Wants(kMergeByLayer) || Wants(kForTransmitData)};
     const SewingTolerances tolerances{m_how.smallestTolerance, m_how.tolerance,
                                       static_cast<uint64_t>(std::max(m_how.steps, 0))};
     RunNormalised(solid, m_size, [&] { SewFreeEdges(solid, tolerances, options); });

@@ -31,7 +31,7 @@ void SewSolid(CDtkTopo_Solid& solid, ConversionOptions options) {
   const bool wantsSheets = options & (kSewSheets | kForTransmitData);
   if (wantsSheets && !(options & kKeepLoopGeometry)) return;
   SewFreeEdges(solid, {.smallest = 0.001, .largest = 0.01, .steps = 1},
-               SewingOption::kInSteps | SewingOption::kVisibleFaces | SewingOption::kByAngle);
+               {.inSteps = true, .visibleFaces = true, .byAngle = true});
 }
 
 SolidPtr SolidFromVolume(CDtkTopo_Model& model, const Dtk_VolumePtr& volume,

@@ -6,6 +6,10 @@
 
 using std::numbers::pi;
 
+bool dtk_AreBelow(std::span<const uint32_t> indices, size_t count) {
+  return std::ranges::all_of(indices, [count](uint32_t index) { return index < count; });
+}
+
 int32_t dtk_Round(double value) {
   if (std::isnan(value)) return 0;
   using Limits = std::numeric_limits<int32_t>;

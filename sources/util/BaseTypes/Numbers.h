@@ -1,10 +1,14 @@
-// Small calculations with numbers: finite or not, rounding, angles in other units.
+// Small calculations with numbers: finite or not, rounding, angles in other units, indices.
 #pragma once
 
 #include <cmath>
 #include <cstdint>
+#include <span>
 
 inline bool dtk_IsNanOrInfinite(double value) { return !std::isfinite(value); }
+
+// Whether a table with so many entries has them all.
+bool dtk_AreBelow(std::span<const uint32_t> indices, size_t count);
 
 // The nearest integer, halves away from zero. Stays within 32 bits; 0 for NaN.
 int32_t dtk_Round(double value);

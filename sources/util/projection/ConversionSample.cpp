@@ -6,19 +6,11 @@
 #include "sources/util/projection/Dtk_ExtendedUVSurf2.h"
 #include "sources/util/projection/TangentToUV.h"
 
-namespace {
-
-bool IsFinite(const Dtk_pnt& p) {
-  return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
-}
-
-}  // namespace
-
 int ConversionSample::ComputeFromCurve(CurveSpace space, const Dtk_Curve& curve,
                                        Dtk_Extension extension) {
   const Dtk_Result<Dtk_dir> point = curve.EvaluateDerivative(Param, 0, extension);
   if (!point) return point.status;
-  if (!IsFinite(*point)) return dtkErrorCannotCompute;
+  if (!std::isfinite(point->Norm())) return dtkErrorCannotCompute;
   const Dtk_Result<Dtk_dir> tangent = curve.EvaluateDerivative(Param, 1, extension);
   if (!tangent) return tangent.status;
   const bool isUV = space == CurveSpace::kUV;
@@ -37,11 +29,11 @@ int ConversionSample::Compute3DFrom2D(const Dtk_Surface& surface, Dtk_Extension 
   Dtk_GeometricalTools::Dtk_ExtendedUVSurf2 at(surface, AsPlace(Point2D),
                                                ProjectionFlag::kDerivatives, extension);
   if (const int status = at.ComputeUVFromDerivatives(surface)) return status;
-  if (!IsFinite(at.m_Point)) return dtkErrorCannotCompute;
+  if (!std::isfinite(at.m_Point.Norm())) return dtkErrorCannotCompute;
   Point3D = at.m_Point;
   if (Tang2D) {
     const Dtk_dir tangent = Tang2D->x * at.m_Su + Tang2D->y * at.m_Sv;
-    Tang3D = IsFinite(tangent) ? tangent : Dtk_dir();
+    Tang3D = std::isfinite(tangent.Norm()) ? tangent : Dtk_dir();
   }
   return dtkNoError;
 }

@@ -1,18 +1,14 @@
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
 
-#include <algorithm>
 #include <utility>
 
+#include "sources/util/BaseTypes/Numbers.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/mesh/Dtk_mesh.h"
 #include "sources/util/mesh/Dtk_mesh_face.h"
 
 namespace {
-
-bool AreBelow(const Dtk_tab<uint32_t>& indices, size_t count) {
-  return std::ranges::all_of(indices, [&](uint32_t index) { return index < count; });
-}
 
 // Each of these adds vertices, and answers the corners of the triangles among them.
 
@@ -44,7 +40,8 @@ Dtk_MeshSurfacePtr Dtk_MeshSurface::Create(Dtk_tab<Dtk_pnt> points,
                                            Dtk_tab<uint32_t> triangleIndices,
                                            Dtk_tab<Dtk_dir> normals,
                                            Dtk_tab<uint32_t> normalIndices) {
-  if (!AreBelow(triangleIndices, points.Count()) || !AreBelow(normalIndices, normals.Count()))
+  if (!dtk_AreBelow(triangleIndices, points.Count()) ||
+      !dtk_AreBelow(normalIndices, normals.Count()))
     return nullptr;
   const Dtk_MeshSurfacePtr surface = new Dtk_MeshSurface();
   surface->m_points = std::move(points);

@@ -314,6 +314,26 @@ TEST(PeriodCentring, TheFaceLiesBetweenTheTwoLoopsRoundIt) {
   }
 }
 
+TEST(PeriodCentring, WhatLiesBesideTheFaceStaysAPieceOfItsOwn) {
+  const struct {
+    bool isOverSeam;
+    double place;
+  } kRows[] = {{false, 0.1}, {false, 0.9}, {true, 0.5}};
+  for (const auto& [isOverSeam, place] : kRows) {
+    const LoopsInUV loops(Torus());
+    const auto valueAt = [&](Along along, double share) {
+      return ValueAt(*loops.face->Surface(), along, share);
+    };
+    for (const auto& [round, faceIsBelow] :
+         {std::pair(0.2, isOverSeam), std::pair(0.8, !isOverSeam)})
+      loops.AddLoop(WayRound(*loops.face->Surface(), kU, valueAt(kU, round), faceIsBelow),
+                    FlagOfWayRound(kU));
+    const CDtkTopo_Wire& piece = loops.AddSquare({valueAt(kU, place), valueAt(kV, 0.5)}, 0.01);
+    CloseSeamLoops(*loops.face);
+    EXPECT_GT(piece.GetSignedArea(), 0) << place;
+  }
+}
+
 // A NURBS surface or profile gets its seam elsewhere when a closed loop ends next to it.
 TEST(PeriodCentring, KnotsBeginWhereTheFaceIsnt) {
   const SolidBuilder::Curve spline =

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr uint32_t kUsual = SewingOption::kInSteps | SewingOption::kVisibleFaces |
-                            SewingOption::kByAngle | SewingOption::kKeepSeparate;
+constexpr SewingOptions kUsual{
+    .inSteps = true, .visibleFaces = true, .keepsSeparate = true, .byAngle = true};
 constexpr SewingTolerances kTolerances{.smallest = 0.001, .largest = 0.01, .steps = 3};
 
 // Each face gets a shell, edges and vertices of its own.

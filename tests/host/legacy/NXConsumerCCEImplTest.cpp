@@ -253,6 +253,17 @@ TEST(LegacyBackEnd, BringsLayersIntoRangeInAllParts) {
   EXPECT_THAT(save.record.Of("CreateLayerCategory"), ElementsAre("A: WIRES 127 2"));
 }
 
+TEST(LegacyBackEnd, HidesWhatLiesOnAHiddenLayerThatSharesItsNumber) {
+  Save save;
+  for (const int number : {1, 5, -5, 9}) {
+    save.AddLayer(number, {&save.AddLine(save.part)}).isVisible = number == 5;
+  }
+  EXPECT_TRUE(save.Run());
+  EXPECT_THAT(save.record.Of("SetLayerState"), IsSupersetOf({"A: 1 2", "A: 5 2", "A: 9 0"}));
+  EXPECT_THAT(save.record.Of("SetLayerState"), Not(Contains("A: 5 0")));
+  EXPECT_THAT(save.record.Of("SetBlanked"), Contains("A: CreateLine 1").Times(2));
+}
+
 TEST(LegacyBackEnd, TurnsArrowsWithTheirLeaders) {
   Save save;
   for (int eighth = 0; eighth < 8; ++eighth) {

@@ -74,6 +74,8 @@ TEST_F(NXDTKMeshExporterTest, TakesTheTrianglesNormalForOneThatIsUndefined) {
     mesh.normals[0] = undefined;
     EXPECT_EQ(Export()->GetNormal(0), Dtk_dir(-1, 0, 0));
   }
+  mesh.polygonSets[0].vertexIndices[1] = 0;  // no area is left
+  EXPECT_EQ(Export()->GetNormal(0).Norm(), 1);
 }
 
 TEST_F(NXDTKMeshExporterTest, LeavesOutWhatIsNotMadeOfTriangles) {

@@ -14,13 +14,9 @@ Dtk_dir AlongAxes(const Dtk_transfo& frame, const Dtk_pnt& coordinates) {
          coordinates.z * frame.GetZdir();
 }
 
-bool IsFinite(const Dtk_pnt& p) {
-  return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
-}
-
 bool IsFinite(const Dtk_transfo& t) {
-  return IsFinite(t.GetXdir()) && IsFinite(t.GetYdir()) && IsFinite(t.GetZdir()) &&
-         IsFinite(t.GetOrigin()) && std::isfinite(t.GetScale());
+  return std::isfinite(t.GetXdir().Norm() + t.GetYdir().Norm() + t.GetZdir().Norm() +
+                       t.GetOrigin().Norm() + t.GetScale());
 }
 
 }  // namespace
