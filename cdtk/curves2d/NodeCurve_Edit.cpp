@@ -1,5 +1,6 @@
 // Cutting a curve of nodes, giving it more of them, and joining it to the next curve.
 #include <algorithm>
+#include <array>
 
 #include "cdtk/curves2d/NodeCurve.h"
 
@@ -13,6 +14,18 @@ namespace {
 constexpr double kReplacesNext = 0.6;
 constexpr double kNearNode = 0.1;                               // as a share of the span
 constexpr double kFarthestOff = 0.001, kLargestPartOff = 1e-4;  // of the uncut curve
+
+// Whether a join still passes this stretch of one of its parts, which it moves by the shift.
+bool Passes(const CDtk2d_Curve& joined, const CDtk2d_Curve& part, const Dtk_Range& stretch,
+            const Dtk_2ddir& shift) {
+  constexpr double kNegligiblePart = 0.005;
+  const double tolerance =
+      kNegligiblePart * Distance(part.PointAt(stretch.start), part.PointAt(stretch.end));
+  return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double share) {
+    const Dtk_2dpnt point = part.PointAt(std::lerp(stretch.start, stretch.end, share)) + shift;
+    return Distance(joined.ProjectPoint(point, std::nullopt).P, point) <= tolerance;
+  });
+}
 
 }  // namespace
 
@@ -219,18 +232,24 @@ std::unique_ptr<CDtk2d_Curve> CDtk2d_NodeCurve::Merged(std::span<const Node> nex
   return merged;
 }
 
+// Nodes round a corner off, which shows in the spans beside the joint.
 std::unique_ptr<CDtk2d_Curve> CDtk2d_NodeCurve::Join(const CDtk2d_Curve& next) const {
   constexpr double kShortLine = 5;  // in lengths of the last chord
+  std::unique_ptr<CDtk2d_Curve> merged;
+  Dtk_Range firstOfNext = next.Range();
+  const double lastChord = Distance(GetPoint(GetPointCount() - 2), m_nodes.back().point);
   if (next.Kind() == Kind() && std::abs(m_offset - next.OffsetDistance()) <= kTolerance) {
     const auto& curve = static_cast<const CDtk2d_NodeCurve&>(next);
-    return Merged(curve.m_nodes, curve.m_numbered);
-  }
-  const double lastChord = Distance(GetPoint(GetPointCount() - 2), m_nodes.back().point);
-  if (next.Kind() == CDtk2d_Kind::kLine && !HasOffset() &&
-      next.GetLength(cdtk::kCoarseTolerance) <= kShortLine * lastChord) {
+    merged = Merged(curve.m_nodes, curve.m_numbered);
+    firstOfNext.end = curve.m_nodes[1].t;
+  } else if (next.Kind() == CDtk2d_Kind::kLine && !HasOffset() &&
+             next.GetLength(cdtk::kCoarseTolerance) <= kShortLine * lastChord) {
     const Dtk_2ddir tangent = HasTangents() ? next.TangentAt(next.Start()) : Dtk_2ddir();
     const Node chord[] = {{next.StartPoint(), 0, tangent}, {next.EndPoint(), 1, tangent}};
-    return Merged(chord, true);
+    merged = Merged(chord, true);
   }
+  if (merged && Passes(*merged, *this, {m_nodes[m_nodes.size() - 2].t, m_end}, {}) &&
+      Passes(*merged, next, firstOfNext, EndPoint() - next.StartPoint()))
+    return merged;
   return JoinGeneric(*this, next, false, cdtk::kCoarseTolerance);
 }

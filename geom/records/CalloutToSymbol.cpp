@@ -8,10 +8,31 @@ namespace {
 
 constexpr int kExtensionLineForm = 11;
 
-template <class T>
-std::shared_ptr<T> ContentAt(const callout_fields& callout, size_t place) {
+// Out of the selects around it.
+std::shared_ptr<entity> ContentAt(const callout_fields& callout, size_t place) {
   if (place >= callout.contents.size() || !callout.contents[place]) return nullptr;
-  return callout.contents[place]->share_as<T>();
+  auto content = callout.contents[place]->share_as<entity>();
+  while (const auto* wrapper = as<select>(content.get())) {
+    if (!wrapper->member()) break;
+    content = wrapper->share_as<entity>();
+  }
+  return content;
+}
+
+// The content itself, or a new record of the kind that a symbol can hold, with the content's parts.
+template <class T>
+std::shared_ptr<T> ContentAs(std::shared_ptr<entity> content,
+                             std::initializer_list<code_range> convertible) {
+  if (auto same = std::dynamic_pointer_cast<T>(content)) return same;
+  if (!content || !is_among(content->kind(), convertible)) return nullptr;
+  auto made = std::make_shared<T>();
+  made->header = content->header;
+  const styled_item& parts = *as<styled_item>(content.get());
+  made->item = parts.item.share();
+  for (const auto& style : parts.styles) made->styles.emplace_back(style.share());
+  if constexpr (std::derived_from<T, terminator_fields>)
+    made->annotated_curve = as<terminator_fields>(content.get())->annotated_curve.share();
+  return made;
 }
 
 // Takes a dimension's parts, place by place.
@@ -19,20 +40,25 @@ class SymbolBuilder {
  public:
   explicit SymbolBuilder(const entity& dimension) : m_callout(*as<callout_fields>(&dimension)) {
     m_symbol->header = dimension.header;
-    if (const auto words = ContentAt<styled_item>(m_callout, 0); words && words->item)
-      m_symbol->text = words->item->share_as<composite_text>();
+    const auto words = ContentAt(m_callout, 0);
+    if (const auto* occurrence = as<styled_item>(words.get()); occurrence && occurrence->item)
+      m_symbol->text = occurrence->item->share_as<composite_text>();
   }
 
   SymbolBuilder& Terminators(size_t first, size_t last) {
     for (size_t place = first; place <= last; ++place)
-      if (auto terminator = ContentAt<leader_terminator>(m_callout, place))
+      if (auto terminator = ContentAs<leader_terminator>(
+              ContentAt(m_callout, place),
+              {code::dimension_curve_terminator, code::terminator_symbol}))
         m_symbol->terminators.emplace_back(std::move(terminator));
     return *this;
   }
 
   SymbolBuilder& Curves(size_t first, size_t last) {
     for (size_t place = first; place <= last; ++place)
-      if (auto curve = CurveAt(place))
+      if (auto curve = ContentAs<dimension_curve>(
+              ContentAt(m_callout, place),
+              {code::leader_curve, code::projection_curve, code::annotation_curve_occurrence}))
         m_symbol->geometries.emplace_back(holding<geometric_set_select>(std::move(curve)));
     return *this;
   }
@@ -40,25 +66,6 @@ class SymbolBuilder {
   std::shared_ptr<symbol> Result() const { return m_symbol; }
 
  private:
-  // A set can hold no other curve of an annotation: those give a dimension curve their parts.
-  std::shared_ptr<dimension_curve> CurveAt(size_t place) const {
-    std::shared_ptr<entity> content = ContentAt<entity>(m_callout, place);
-    if (const auto* wrapper = as<annotation_curve_occurrence>(content.get());
-        wrapper && wrapper->member())
-      content = wrapper->share_as<entity>();
-    if (auto curve = std::dynamic_pointer_cast<dimension_curve>(content)) return curve;
-    if (!content || !is_among(content->kind(), {code::leader_curve, code::projection_curve,
-                                                code::annotation_curve_occurrence}))
-      return nullptr;
-
-    const styled_item& parts = *as<styled_item>(content.get());
-    auto curve = new_dimension_curve();
-    curve->header = content->header;
-    curve->item = parts.item.share();
-    for (const auto& style : parts.styles) curve->styles.emplace_back(style.share());
-    return curve;
-  }
-
   const callout_fields& m_callout;
   std::shared_ptr<symbol> m_symbol = new_symbol();
 };

@@ -21,9 +21,18 @@ struct vector_or_direction final : select_of<vector_or_direction> {};
 
 // Points
 
+// Stays with its record: a copy hasn't been moved yet.
+struct move_mark {
+  int count = 0;
+
+  move_mark() = default;
+  move_mark(const move_mark&) {}
+  move_mark& operator=(const move_mark&) { return *this; }
+};
+
 struct cartesian_point final : of_kind<cartesian_point, record> {
   int dimension = 3;
-  int mark = 0;  // not 0 keeps it from being moved "once" again
+  move_mark mark;  // a count above 0 keeps it from being moved "once" again
   Dtk_pnt coordinates;
 };
 struct pnt final : of_kind<pnt, record> {

@@ -37,7 +37,7 @@ void OfferMembers(const T& r, const member_visitor& visitor) {
   FIELD(bound) FIELD(bounds) FIELD(face_geometry) FIELD(face_element) FIELD(parent_face)
   FIELD(bounded_form) FIELD(cfs_faces) FIELD(vertex_shell_extent) FIELD(wire_shell_extent)
   FIELD(open_shell_element) FIELD(closed_shell_element) FIELD(sbwm_boundary) FIELD(sbsm_boundary)
-  FIELD(fbsm_faces) FIELD(voids) FIELD(parent_solid)
+  FIELD(fbsm_faces) FIELD(voids) FIELD(parent_solid) FIELD(swept_face)
   // Annotations
   FIELD(item) FIELD(annotated_curve) FIELD(contents) FIELD(dimension) FIELD(collected_text)
   FIELD(text) FIELD(terminators) FIELD(geometries) FIELD(target)

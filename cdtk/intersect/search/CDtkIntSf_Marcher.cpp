@@ -86,6 +86,7 @@ CDtkIntSf_Marcher::Segment CDtkIntSf_Marcher::MarchBranch(const Dtk_dir& directi
   m_points = {start};
   SwapSurfaces();
   if (!MarchHalf(/*isFirst=*/false)) return segment;
+  if (m_loopClosed) return FinishHalf();  // all round: the first half has ended at a seam
   m_points.erase(m_points.begin());
   const Segment rest = FinishHalf();
   segment.insert(m_swapped ? segment.begin() : segment.end(), rest.begin(), rest.end());

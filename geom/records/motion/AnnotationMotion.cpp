@@ -13,18 +13,25 @@ double TurnOf(const pass& p, Dtk_dir writing) {
   return AngleAroundAxis({.from = writing, .to = p.turned(writing), .axis = {0, 0, 1}}, kNoTurn);
 }
 
+// True the first time.
+bool MoveHeader(pass& p, const std::shared_ptr<record>& holder, entity& member) {
+  if (!p.meets_first(holder)) return false;
+  p.move_header(member);
+  return true;
+}
+
 // Answers the placement's reference direction.
 template <class Placement>
 std::optional<Dtk_dir> MoveLocationOf(pass& p, axis2_placement& position, bool isFirstTime) {
   Placement* const member = position.as<Placement>();
   if (!member) return std::nullopt;
-  if (isFirstTime && p.meets_first(position.held().holder())) p.place(member->location);
+  if (isFirstTime && MoveHeader(p, position.held().holder(), *member)) p.place(member->location);
   return member->ref_direction;
 }
 
 Dtk_dir MoveLocation(pass& p, owned<axis2_placement>& position, bool isFirstTime = true) {
   if (!position) return {};
-  isFirstTime = isFirstTime && p.meets_first(position.holder());
+  isFirstTime = isFirstTime && MoveHeader(p, position.holder(), *position);
   if (const auto flat = MoveLocationOf<axis2_placement_2d>(p, *position, isFirstTime)) return *flat;
   return MoveLocationOf<axis2_placement_3d>(p, *position, isFirstTime).value_or(Dtk_dir());
 }
@@ -55,7 +62,8 @@ void move_whole(pass& p, annotation_text_occurrence& r) {
   auto* const literal = member_as<text_literal>(r.item);
   if (!literal) return p.move_members(r);
 
-  const bool isFirstTime = p.meets_first(r.item.holder()) && p.meets_first(r.item->held().holder());
+  const bool isFirstTime =
+      MoveHeader(p, r.item.holder(), *r.item) && MoveHeader(p, r.item->held().holder(), *literal);
   const double angle = TurnOf(p, MoveLocation(p, literal->placement, isFirstTime));
   if (text_box* box = UnmovedBox(p, r)) {
     MoveInPlane(p, box->x, box->y);

@@ -69,7 +69,7 @@ void pass::move_record(record& any) {
   const int kind = any.kind();
   entity* const headed = as<entity>(&any);
   if (IsImmovable(kind) || (HeedsMark(kind) && headed->header.use != 0)) return;
-  if (headed) transform_header_data(m_op, headed->header, m_mode);
+  if (headed) move_header(*headed);
   visit(any, [this](auto& typed) {
     if constexpr (requires { move_whole(*this, typed); }) {
       move_whole(*this, typed);

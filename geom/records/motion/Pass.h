@@ -42,6 +42,7 @@ class pass {
   // For those who move a member in a way of their own: true the first time.
   bool meets_first(const std::shared_ptr<record>& member);
   bool has_met(const std::shared_ptr<record>& member) const { return m_met.contains(member); }
+  void move_header(entity& r) const { transform_header_data(m_op, r.header, m_mode); }
 
   // The map
   const operator_3d& op() const { return m_op; }

@@ -106,7 +106,9 @@ void scale_entity(double factor, int kind, record* moved) {
 }
 
 void transform_mesh_by_operator(const operator_3d& op, Dtk_mesh& mesh) {
-  mesh.Transform(operator_to_transfo(op));
+  Dtk_transfo transfo = operator_to_transfo(op);
+  transfo.SetScale(effective_scale(op));
+  mesh.Transform(transfo);
 }
 
 // Special ways
@@ -140,9 +142,9 @@ void apply_pending_transformation(geometric_set_replica& replica) {
 
 void transform_cartesian_point_once(const operator_3d& op, cartesian_point& moved,
                                     transform_mode mode) {
-  if (moved.mark != 0) return;
+  if (moved.mark.count != 0) return;
   run_pass(op, moved, mode);
-  ++moved.mark;
+  ++moved.mark.count;
 }
 
 void transform_point_entity_once(const operator_3d& op, cartesian_point_with_infos& moved,
@@ -155,10 +157,11 @@ void transform_point_entity_once(const operator_3d& op, cartesian_point_with_inf
 void transform_point_select_once(const operator_3d& op, point& moved, transform_mode mode) {
   if (moved.header.use != 0) return;
   transform_header_data(op, moved.header, mode);
-  if (auto* member = moved.as<cartesian_point_with_infos>()) {
-    transform_point_entity_once(op, *member, mode);
-    ++moved.header.use;
-  }
+  auto* const bare = moved.as<cartesian_point>();
+  auto* const headed = moved.as<cartesian_point_with_infos>();
+  if (bare) transform_cartesian_point_once(op, *bare, mode);
+  if (headed) transform_point_entity_once(op, *headed, mode);
+  if (bare || headed) ++moved.header.use;
 }
 
 // Lists

@@ -56,10 +56,12 @@ void Follow(const parameter_change::linear& change, double& start, double& end) 
   if (change.factor < 0) std::swap(start, end);
 }
 
+// A curve that has no image is dropped: at its old place it would be wrong.
 void Follow(const parameter_change& change, representation_item& item) {
   const auto apply = [&](curve_entity& curve) {
-    reparametrize_parameter_curve(curve, {0, 1, 0, 1},
-                                  {change.u(0), change.u(1), change.v(0), change.v(1)});
+    const int status = reparametrize_parameter_curve(
+        curve, {0, 1, 0, 1}, {change.u(0), change.u(1), change.v(0), change.v(1)});
+    if (status != 0) curve.set(nullptr);
   };
   if (auto* curve = item.as<curve_entity>()) {
     apply(*curve);

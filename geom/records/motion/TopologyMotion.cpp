@@ -44,7 +44,7 @@ void move_whole(pass& p, fdt& r) {
     if (!element || !p.meets_first(element.holder())) continue;
     if (TakesMapIn<geometric_set_replica>(p, *element) || TakesMapIn<drawing_replica>(p, *element))
       continue;
-    transform_header_data(p.op(), element->header, p.mode());
+    p.move_header(*element);
     move_whole(p, *element);
   }
 }

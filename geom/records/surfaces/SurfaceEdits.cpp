@@ -62,13 +62,19 @@ bool MapCentre(conic_fields& curve, const PlaneMap& map) {
 
 bool Map(curve_entity& curve, const PlaneMap& map);
 
+// The block that counts: a select's own only without a member.
+b_spline_curve_block* PolesOf(curve_entity& curve) {
+  auto* const holder = curve.as<b_spline_curve>();
+  return holder && holder->member() ? holder->as<b_spline_curve_block>()
+                                    : curve.as<b_spline_curve_block>();
+}
+
 // Whether it stays a curve of its kind, with the same parameters.
 bool KeepsKind(const curve_entity& curve, const PlaneMap& map) {
   if (const auto* c = curve.as<trimmed_curve>())
     return c->basis_curve && KeepsKind(*c->basis_curve, map);
   if (curve.as<circle>() || curve.as<ellipse>()) return map.KeepsShapes();
-  return curve.as<line>() || curve.as<polyline>() ||
-         (curve.as<b_spline_curve_block>() && !curve.as<b_spline_curve>());
+  return curve.as<line>() || curve.as<polyline>() || curve.as<b_spline_curve_block>();
 }
 
 // A copy that shares nothing, not even within itself, is what gets mapped.
@@ -108,7 +114,7 @@ bool Map(curve_entity& curve, const PlaneMap& map) {
     c->pnt = further;
   }
   if (auto* c = curve.as<polyline>()) map.Apply(c->points);
-  if (auto* c = curve.as<b_spline_curve_block>()) map.Apply(c->control_points_list);
+  if (auto* poles = PolesOf(curve)) map.Apply(poles->control_points_list);
   if (auto* c = curve.as<circle>()) c->radius *= map.u.factor();
   if (auto* c = curve.as<ellipse>())
     for (double* length : {&c->semi_axis_1, &c->semi_axis_2}) *length *= map.u.factor();

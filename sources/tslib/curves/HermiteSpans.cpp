@@ -7,11 +7,11 @@ using enum IwStatus;
 
 namespace {
 
-constexpr double kShortSpan = 1e-3;     // of its stretch
-constexpr double kShortestSpan = 1e-5;  // the same; a curve that isn't met by then jumps
-constexpr double kSameJoint = 100;      // times the rounding
-constexpr double kOnCircle = 1e-8;      // of the coordinates
-constexpr double kFlattestArc = 100;    // its radius, in lengths of the curve
+constexpr double kShortSpan = 1e-3;      // of its stretch
+constexpr double kShortestSpan = 1e-10;  // the same; a curve that isn't met by then jumps
+constexpr double kSameJoint = 100;       // times the rounding
+constexpr double kOnCircle = 1e-8;       // of the coordinates
+constexpr double kFlattestArc = 100;     // its radius, in lengths of the curve
 
 // The circle that touches both ends of the first span, without its end angle.
 std::optional<IwArc> CircleOfFirstSpan(std::span<const IwVector3d> p) {

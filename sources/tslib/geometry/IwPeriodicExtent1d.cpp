@@ -112,7 +112,7 @@ bool IwPeriodicExtent1d::HasAtItsEnds(const IwPeriodicExtent1d& other) const {
 }
 
 bool IwPeriodicExtent1d::IsContainedIn(const IwPeriodicExtent1d& other) const {
-  if (other.m_isFull) return true;
+  if (m_isFull || other.m_isFull) return other.m_isFull;
   const auto isSame = [&](double a, double b) {
     return IwAreEqual(a, b) || (IsAtSeam(a) && IsAtSeam(b));
   };

@@ -58,6 +58,21 @@ IwLocalSolution Polished(const IwCurveMeeting& meeting, IwSolution best) {
   return {.value = best};
 }
 
+// A stretch of each curve. What lies outside of a pair that is known falls into four others.
+using StretchPair = std::array<IwExtent1d, 2>;
+
+void AddRest(const StretchPair& whole, const StretchPair& known, std::vector<StretchPair>& rest) {
+  const auto& [a, b] = whole;
+  const IwExtent1d onA{a.Clamp(known[0].min), a.Clamp(known[0].max)};
+  const IwExtent1d onB{b.Clamp(known[1].min), b.Clamp(known[1].max)};
+  for (const StretchPair& pair : {StretchPair{{{a.min, onA.min}, b}},
+                                  {{{onA.max, a.max}, b}},
+                                  {{onA, {b.min, onB.min}}},
+                                  {{onA, {onB.max, b.max}}}}) {
+    if (std::min(pair[0].GetLength(), pair[1].GetLength()) >= kIwZero) rest.push_back(pair);
+  }
+}
+
 // All points and overlaps. A step that answers an array has settled the question.
 
 class Intersection {
@@ -129,31 +144,29 @@ class Intersection {
       found = {contacts.status, std::move(contacts.value.solutions)};
       if (!found || !contacts->needsSearch) return found;
     }
-    const std::optional<std::array<IwExtent1d, 2>> rest = BesideOverlaps(*found);
-    if (!rest) return found;
-    found.status = IwCCIGlobalSolver(m_a.GetTree(), m_b.GetTree(), (*rest)[0], (*rest)[1])
-                       .Solve(Question(IwSolveMode::kWithinTolerance), found.value);
+    for (const auto& [onA, onB] : BesideOverlaps(*found)) {
+      found.status = IwCCIGlobalSolver(m_a.GetTree(), m_b.GetTree(), onA, onB)
+                         .Solve(Question(IwSolveMode::kWithinTolerance), found.value);
+      if (!found) return found;
+    }
     if (IsOfOneCurve()) DropMirrorImages(found.value);
     if (found) found.status = m_meeting.MergeNeighbours(found.value);
     if (found) found.status = m_meeting.CheckOverlaps(found.value);
     return found;
   }
 
-  // The intervals without the overlaps at their ends; none when those cover one of them.
-  std::optional<std::array<IwExtent1d, 2>> BesideOverlaps(const IwSolutionArray& records) const {
-    IwExtent1d a = m_meeting.a.interval;
-    IwExtent1d b = m_meeting.b.interval;
+  // A stretch that both share may be met again by the rest of either.
+  std::vector<StretchPair> BesideOverlaps(const IwSolutionArray& records) const {
+    std::vector<StretchPair> pairs{{m_meeting.a.interval, m_meeting.b.interval}};
     for (const IwSolution& record : records) {
       if (!record.IsRange()) continue;
-      const auto [onA, onB] = IwSpansBetween(record.start.Pair(), record.end.Pair());
-      if (IwAreEqual(a.min, onA.min) && onA.max < a.max) a.min = onA.max;
-      if (IwAreEqual(a.max, onA.max) && a.min < onA.min) a.max = onA.min;
-      if (IwAreEqual(b.min, onB.min)) b.min = onB.max;
-      if (b.GetLength() < kIwZero) return std::nullopt;
-      if (IwAreEqual(b.max, onB.max)) b = IwExtent1d::Spanning(b.min, onB.min);
-      if (a.GetLength() < kIwZero || b.GetLength() < kIwZero) return std::nullopt;
+      std::vector<StretchPair> rest;
+      for (const StretchPair& pair : pairs) {
+        AddRest(pair, IwSpansBetween(record.start.Pair(), record.end.Pair()), rest);
+      }
+      pairs = std::move(rest);
     }
-    return std::array{a, b};
+    return pairs;
   }
 
   // A curve meets itself at (u, v), at (v, u), and trivially at (u, u).

@@ -99,7 +99,7 @@ void AddEndContacts(const CurveEnds& a, const CurveEnds& b, double tolerance,
   }
 }
 
-// Answers whether the overlap covers one of the curves.
+// Answers whether the overlap covers both curves.
 IwResult<bool> AddOverlapOfEnds(const IwCurveMeeting& meeting, const CurveEnds& a,
                                 const CurveEnds& b, IwSolutionArray& records) {
   const auto ends = EndsOnOther(meeting, a, b, [&](const CurveEnd& end, const IwCurvePart& part) {
@@ -117,7 +117,7 @@ IwResult<bool> AddOverlapOfEnds(const IwCurveMeeting& meeting, const CurveEnds& 
   const IwLocalSolution waist = WaistBetween(meeting, first, last, kTouchingEnd);
   if (!waist) return {waist.status};
   AddOverlap(first, *waist, last, records);
-  return {.value = std::abs(onA.GetLength() - meeting.a.interval.GetLength()) < kIwZero ||
+  return {.value = std::abs(onA.GetLength() - meeting.a.interval.GetLength()) < kIwZero &&
                    std::abs(onB.GetLength() - meeting.b.interval.GetLength()) < kIwZero};
 }
 
@@ -136,10 +136,9 @@ IwResult<EndContacts> ContactsOfHalves(IwCurveMeeting meeting,
     if (!found) return found;
     for (const IwSolution& solution : found->solutions) {
       recorder.AddSolution(solution, IwSolutionOrder::kByParameters);
-      contacts.needsSearch |= found->needsSearch;
     }
+    contacts.needsSearch |= found->needsSearch;
   }
-  contacts.needsSearch |= contacts.solutions.empty();
   return {.value = std::move(contacts)};
 }
 

@@ -22,9 +22,17 @@ bool IsWedge(const IwSolution& overlap, double rounding) {
   return most > rounding && most > kWedge * least;
 }
 
+// Where one curve turns round and runs back along the other.
+bool TurnsBack(const IwSolution& kept, const IwSolution& next) {
+  const double first = kept.end.Pair().t - kept.start.Pair().t;
+  const double second = next.end.Pair().t - next.start.Pair().t;
+  return first * second < 0 && std::min(std::abs(first), std::abs(second)) > kCloseParameter;
+}
+
 // Two overlaps that meet at a true crossing keep it as their common end.
 bool StayApart(const IwSolution& kept, const IwSolution& next, double rounding) {
   if (!kept.IsRange() || !next.IsRange()) return false;
+  if (TurnsBack(kept, next)) return true;
   if (!IsWedge(kept, rounding) && !IsWedge(next, rounding)) return false;
   const auto narrows = [](const IwSolution& s) { return s.start.value > kNarrowing * s.end.value; };
   const auto length = [](const IwSolution& s) {
@@ -126,9 +134,13 @@ IwLocalSolution WaistOf(const IwCurveMeeting& meeting, const IwSolution& overlap
 IwResult<bool> IwCurveMeeting::StayTogether(IwParameterPair from, IwParameterPair to) const {
   const auto samples = static_cast<std::uint32_t>(
       std::max(a.curve.GetDegree(), b.curve.GetDegree()) + kSamplesBeyondDegree);
-  const IwResult<double> deviation = a.curve.GetMaxDeviation(IwSpansBetween(from, to)[0], b.curve,
-                                                             from.t, to.t, samples, tolerance);
-  return {deviation.status, *deviation <= tolerance};
+  const auto [onA, onB] = IwSpansBetween(from, to);
+  const IwResult<double> ofB =
+      a.curve.GetMaxDeviation(onA, b.curve, from.t, to.t, samples, tolerance);
+  if (!ofB || *ofB > tolerance) return {ofB.status};
+  const IwResult<double> ofA =
+      b.curve.GetMaxDeviation(onB, a.curve, from.s, to.s, samples, tolerance);
+  return {ofA.status, *ofA <= tolerance};
 }
 
 IwLocalSolution IwCurveMeeting::ClosestPairIn(IwExtent1d onA, IwExtent1d onB) const {

@@ -8,7 +8,8 @@ struct IwCurveMeeting {
   IwCurvePart b;
   double tolerance = 0;
 
-  // Whether b, from one pair of parameters to the other, stays within the tolerance of a.
+  // Whether each, from one pair of parameters to the other, stays within the tolerance of the other
+  // one.
   IwResult<bool> StayTogether(IwParameterPair from, IwParameterPair to) const;
   IwLocalSolution ClosestPairIn(IwExtent1d onA, IwExtent1d onB) const;  // from their middle
 

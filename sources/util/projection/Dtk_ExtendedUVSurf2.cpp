@@ -87,7 +87,7 @@ int EvaluateFirstOrderExtended(Dtk_ExtendedUVSurf2& state, double offset) {
   Dtk_ExtendedUVSurf2 found = state;
   TakeFirstDerivatives(found, kFirstDerivatives, table);
   if (offset != 0 && !found.HasNormal()) {
-    const Dtk_Result<Dtk_dir> nearby = state.m_Surface->EvaluateNormal(state.m_U, state.m_V);
+    const Dtk_Result<Dtk_dir> nearby = Dtk_LimitNormal(*state.m_Surface, state.m_U, state.m_V);
     if (!nearby) return nearby.status;
     found.m_Normal = *nearby;
   }

@@ -12,6 +12,7 @@
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_RuledSurface.h"
 #include "sources/util/surfaces/Dtk_StandardRevolutionSurface.h"
+#include "sources/util/surfaces/SurfaceClosure.h"
 
 namespace Dtk_GeometricalTools {
 namespace {
@@ -110,7 +111,7 @@ void Dtk_SNURBS_Projector::FixOffsetPole(ProjectorSample& sample) const {
     if (normal.DotProduct(EvaluateSample(inside).Normal) < 0) normal.Reverse();
   }
   if (normal.Normalize() < kNoNormal)
-    normal = m_surface.EvaluateNormal(sample.Place.u, sample.Place.v).value;
+    normal = Dtk_LimitNormal(m_surface, sample.Place.u, sample.Place.v).value;
   sample.Point += m_offset * (normal - sample.Normal);
   sample.Normal = normal;
 }

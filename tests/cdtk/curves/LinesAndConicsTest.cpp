@@ -1,4 +1,5 @@
 // What the table of curves can't see: missing ends, periods, projections, joins that must not be.
+#include "cdtk/curves2d/CDtk2d_Hermite.h"
 #include "cdtk/curves2d/CDtk2d_Polygon.h"
 #include "tests/cdtk/ConicRows.h"
 
@@ -367,6 +368,26 @@ TEST(Join, ALineLeadsIntoAPolygonFromItsOwnPeriod) {
     EXPECT_EQ(joined->StartPoint(), line->StartPoint());
     EXPECT_EQ(joined->EndPoint(), (Dtk_2dpnt{3, 1.05}));
     EXPECT_EQ(joined->Periods(), kPeriodInU);
+  }
+}
+
+TEST(Join, NodesDontRoundACornerOff) {
+  const std::vector<Dtk_2dpnt> across{{0, 0}, {1, 0}, {2, 0}, {3, 0}}, up{{3, 0}, {3, 1}, {3, 2}};
+  const auto hermite = [](const std::vector<Dtk_2dpnt>& points) {
+    const Dtk_2ddir along = (points[1] - points[0]).Normalized();
+    return CDtk2d_Hermite::Make(points, std::vector<Dtk_2ddir>(points.size(), along));
+  };
+  const std::unique_ptr<CDtk2d_Curve> first[] = {CDtk2d_Polygon::Make(across), hermite(across),
+                                                 CDtk2d_Line::Through({0, 0}, {3, 0})};
+  const std::unique_ptr<CDtk2d_Curve> next[] = {CDtk2d_Polygon::Make(up), hermite(up),
+                                                CDtk2d_Line::Through({3, 0}, {3, 2})};
+  for (const auto& a : first) {
+    for (const auto& b : next) {
+      const auto joined = a->Join(*b);
+      ASSERT_TRUE(joined);
+      for (const Dtk_2dpnt& point : {Dtk_2dpnt{2.5, 0}, {3, 0}, {3, 0.5}})
+        EXPECT_LT(Distance(joined->ProjectPoint(point, std::nullopt).P, point), 0.01);
+    }
   }
 }
 

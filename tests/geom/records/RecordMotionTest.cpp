@@ -6,6 +6,7 @@
 #include "geom/records/model/PolyhedralMesh.h"
 #include "geom/records/surfaces/ParametricSurfaces.h"
 #include "tests/geom/records/HandmadeRecords.h"
+#include "tests/sources/util/mesh/MeshShapes.h"
 
 namespace records::handmade {
 namespace {
@@ -183,6 +184,24 @@ TEST(SurfaceMotion, BoundariesStayOnTheirSurface) {
   EXPECT_THAT(inSpace->points[0], IsAt(expected));
 }
 
+// On a plane that doubles: a spline inside another record follows, and what can't is dropped.
+TEST(SurfaceMotion, NoCurveInParametersStaysWhereItWas) {
+  const auto spline =
+      holding<b_spline_curve>(Spline<uniform_curve>(1, {{1, 2, 0}, {3, 4, 0}, {5, 6, 0}}));
+  pcurve onPlane;
+  onPlane.basis_surface = Placed<plane>([](auto&) {});
+  onPlane.reference_to_curve = new_definitional_representation();
+  for (const std::shared_ptr<record>& curve : {std::shared_ptr<record>(spline), {new_hyperbola()}})
+    onPlane.reference_to_curve->items.emplace_back(holding<representation_item>(curve));
+  operator_3d doubling = *Shift({});
+  doubling.scale = 2;
+  transform_pcurve(doubling, onPlane);
+  const auto& items = onPlane.reference_to_curve->items;
+  EXPECT_THAT(items[0]->as<b_spline_curve>()->as<uniform_curve>()->control_points_list[1],
+              IsAt({6, 8, 0}));
+  EXPECT_EQ(items[1]->member(), nullptr);
+}
+
 TEST(Operators, OfAPlacementLeadOutOfItsFrameAndIntoIt) {
   const auto position = new_placement_from_values(kTilted);
   EXPECT_THAT(transform_point_coordinates(placement_to_transformation(*position), {1, 2, 3}),
@@ -339,9 +358,32 @@ TEST(SetMotion, PipesMeshesAndReplicasGoAlong) {
   transform_solid_replica(op, solid);
   EXPECT_THAT(transform_point_coordinates(*solid.transformation, {1, 0, 0}), IsAt({-4, 0, 5}));
 
-  cartesian_point corner;
-  for (int time = 0; time < 2; ++time) transform_cartesian_point_once(op, corner);
-  EXPECT_THAT(corner.coordinates, IsAt({0, 0, 5}));
+  swept_face_solid swept;
+  swept.swept_face = Made<face_surface>([](auto& r) { r.face_geometry = Cylinder(); });
+  transform_swept_face_solid(*Shift({1, 0, 0}), swept);
+  EXPECT_THAT(swept.swept_face->face_geometry->as<elementary_surface>()->position->location,
+              IsAt(kTilted.location + Dtk_dir(1, 0, 0)));
+}
+
+TEST(SetMotion, AMeshIsNotScaledToNothing) {
+  const Dtk_meshPtr cube = MakeCube();
+  operator_3d op = *Shift({5, 0, 0});
+  op.scale = 0;
+  transform_mesh_by_operator(op, *cube);
+  EXPECT_NEAR(SignedVolume(*cube), 1, 1e-12);
+}
+
+TEST(SetMotion, MarkedPointsMoveOnceAndTheirCopiesAgain) {
+  const auto corner = new_cartesian_point();
+  point holder;
+  holder.set(corner);
+  const operator_3d up = *Shift({0, 0, 5});
+  transform_point_select_once(up, holder);
+  cartesian_point copy;
+  ASSERT_EQ(copy_entity(code::cartesian_point, copy, *corner), 0);
+  for (cartesian_point* any : {corner.get(), &copy}) transform_cartesian_point_once(up, *any);
+  EXPECT_THAT(corner->coordinates, IsAt({0, 0, 5}));
+  EXPECT_THAT(copy.coordinates, IsAt({0, 0, 10}));
 }
 
 TEST(SetMotion, GroupsMoveWithTheirPoints) {
@@ -376,6 +418,7 @@ TEST(AnnotationMotion, TextsTurnAsTheirDirectionDoes) {
   for (int eighth = 0; eighth < 8; ++eighth) {
     const Dtk_dir writing(std::cos(eighth * kPi / 4), std::sin(eighth * kPi / 4), 0);
     const auto position = new_placement_from_values({{3, 0, 0}, writing});
+    position->header.style.emplace().position = {3, 0, 0};
     const auto style = Made<text_style_with_box_characteristics>([](auto& r) { r.box.x = 2; });
     const auto words = Made<annotation_text_occurrence>([&](auto& r) {
       r.item = holding<representation_item>(
@@ -398,6 +441,7 @@ TEST(AnnotationMotion, TextsTurnAsTheirDirectionDoes) {
     EXPECT_NEAR(roughness->text_style.angle, kPi / 2, 1e-12);
     EXPECT_EQ(style->box.y, 2);
     EXPECT_THAT(position->location, IsAt({0, 3, 0}));
+    EXPECT_THAT(position->header.style->position, IsAt({0, 3, 0}));
   }
 }
 

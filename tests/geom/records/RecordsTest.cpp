@@ -193,22 +193,19 @@ TEST(Records, TwoCopiesTidyUp) {
   EXPECT_EQ(leader.styles.at(0)->styles.at(0)->as<curve_style>()->curve_colour->name, "12345");
 }
 
-// Contents: w for the words, t for a terminator, c for a curve, - for none.
+// Contents: w for the words, t for a terminator, s for one in a select, d for one of a dimension
+// curve, c for a curve, - for none.
 TEST(Callouts, BecomeSymbolsThatShareTheirParts) {
   const struct {
     std::shared_ptr<record> callout;
     std::string contents;
     size_t terminators, geometries;
   } rows[] = {
-      {new_angular_dimension(), "wc-tt", 2, 1},
-      {new_angular_dimension(), "wc", 0, 1},
-      {new_curve_dimension(), "wttt", 3, 0},
-      {new_diameter_dimension(), "-tt", 2, 0},
-      {new_linear_dimension(), "wtt-c", 2, 1},
-      {new_radius_dimension(), "wt", 1, 0},
-      {new_radius_dimension(), "", 0, 0},
-      {new_ordinate_dimension(), "wc", 0, 1},
-      {new_projection_directed_callout(), "", 0, 1},
+      {new_angular_dimension(), "wc-tt", 2, 1}, {new_angular_dimension(), "wc", 0, 1},
+      {new_curve_dimension(), "wttt", 3, 0},    {new_diameter_dimension(), "-tt", 2, 0},
+      {new_linear_dimension(), "wtt-c", 2, 1},  {new_linear_dimension(), "wsd-c", 2, 1},
+      {new_radius_dimension(), "wt", 1, 0},     {new_radius_dimension(), "", 0, 0},
+      {new_ordinate_dimension(), "wc", 0, 1},   {new_projection_directed_callout(), "", 0, 1},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.callout->kind());
@@ -218,6 +215,8 @@ TEST(Callouts, BecomeSymbolsThatShareTheirParts) {
         {'w', Made<annotation_text_occurrence>(
                   [&](auto& r) { r.item = holding<representation_item>(words); })},
         {'t', new_leader_terminator()},
+        {'s', holding<terminator_symbol>(new_leader_terminator())},
+        {'d', new_dimension_curve_terminator()},
         {'c', curve}};
     for (const char part : row.contents) {
       as<callout_fields>(row.callout.get())

@@ -1,5 +1,8 @@
 #include "ugw/om/solid/SolidRecords.h"
 
+#include <algorithm>
+#include <array>
+
 #include "ugw/serial/Constants.h"
 
 namespace Dtk_Ugw::UGS::Solid {
@@ -8,6 +11,9 @@ namespace {
 // Record areas of the modelling parameters below format 60.
 constexpr int32_t kUnitsArea = 0x10040;         // 0, density units
 constexpr int32_t kTolerancesArea = 0xC040020;  // density, distance and angle tolerance
+
+// Neither of the two flags, the second, the first, and both. Any other byte tells nothing.
+constexpr std::array<uint8_t, 4> kTranspFlags{0x90, 0xA0, 0x50, 0x60};
 
 // Sets a value of such an area. False unless the area has the size that a new record gives it.
 template <class Area, class T>
@@ -70,7 +76,9 @@ Face::Face(UGBLOCID block, ShaPtr<Body> body, ParasolidNID nodeId, SurfaceKind k
 void Face::Serialize(Flux& f) {
   SubBody::Serialize(f);
   if (f.format() == 60) f(constant<int32_t>(-1));
-  f(translucency, transpFlags);
+  uint8_t flags = transpFlags;
+  f(translucency, flags);
+  if (std::ranges::find(kTranspFlags, flags) != kTranspFlags.end()) transpFlags = flags;
 }
 
 Edge::Edge(UGBLOCID block, ShaPtr<Body> body, ParasolidNID nodeId, CurveKind kind)

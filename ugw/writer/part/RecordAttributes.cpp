@@ -80,8 +80,10 @@ void SetUserAttributes(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& a
   record.AddSubObject(list);
 }
 
-void SetUserAttributesFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, int format) {
-  if (info) SetUserAttributes(record, info->GetMetaData(), format);
+int SetUserAttributesFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, int format) {
+  if (!info) return -1;
+  SetUserAttributes(record, info->GetMetaData(), format);
+  return 0;
 }
 
 std::optional<uint8_t> GetTranslucency(const Dtk_InfoPtr& info) {

@@ -40,7 +40,8 @@ std::vector<ShaPtr<UGS::ATTRBT>> MakeAttributeRecords(const Dtk_tab<Dtk_MetaData
 // Adds them, as texts. Format 45 has no categories.
 void SetUserAttributes(UGS::RM_entity& record, const Dtk_tab<Dtk_MetaDataPtr>& attributes,
                        int format);
-void SetUserAttributesFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, int format);
+// 0, or -1 without an attribute set.
+int SetUserAttributesFromInfo(UGS::RM_entity& record, const Dtk_InfoPtr& info, int format);
 
 // In percent, from the alpha of the colour; nothing when that isn't known.
 std::optional<uint8_t> GetTranslucency(const Dtk_InfoPtr& info);

@@ -85,6 +85,21 @@ TEST_F(KernelOffsets, CirclesStayCirclesWhereverTheyLie) {
   }
 }
 
+// These turn round within a ten-thousandth of their parameters.
+TEST_F(KernelOffsets, FollowTightTurns) {
+  for (const double width : {1e-3, 1e-4, 1e-5}) {
+    const IwBSplinePtr basis = Make(BezierChain(
+        3, {{}, {100 * (1 - width), 100, 0}, {100 * width, 100, 0}, {100, 0, 0}}, {0, 1}));
+    for (const double distance : {-5.0, 0.3}) {
+      const IwOffsetCurve exact(nullptr, 3, *basis, {0, 1}, {0, 0, 1}, distance);
+      const IwBSplinePtr offset = Must(Offset(*basis, distance));
+      for (const double t : Steps({0.5 - 3 * width, 0.5 + 3 * width})) {
+        EXPECT_LT(At(*offset, t).DistanceTo(At(exact, t)), 2e-6) << width << " by " << distance;
+      }
+    }
+  }
+}
+
 TEST_F(KernelOffsets, ASlightKinkPassesAndACornerIsRefused) {
   const IwBSplinePtr slight = Make(BezierChain(1, {{}, {50, 0, 0}, {100, 0.5, 0}}, {0, 1, 2}));
   EXPECT_NEAR(SignedDistance(*slight, At(*Must(Offset(*slight, 5)), 1.5), 1.5), 5, 2e-6);

@@ -86,6 +86,12 @@ TEST(IwPeriodicExtent1d, UnionIsOrAndIntersectionIsAnd) {
   }
 }
 
+TEST(IwPeriodicExtent1d, TheWholePeriodIsMoreThanItsSeam) {
+  const IwPeriodicExtent1d whole(10), seam(0, 0, 10);
+  EXPECT_TRUE(whole.Union(seam)->IsFull());
+  EXPECT_EQ(whole.Intersect(seam)->first.GetLength(), 0);
+}
+
 TEST(IwPeriodicExtent1d, RoundingChangesNoAnswer) {
   const double bit = 4e-13;
   const IwPeriodicExtent1d a(bit, 7, 10), same(10 - bit, 7, 10), next(7 - bit, 9, 10);

@@ -280,6 +280,44 @@ TEST_F(TwoCurves, AnOverlapBetweenTwoForksIsOneRange) {
   EXPECT_NEAR(found[0].Last().Pair().s, 0.75, 1e-9);
 }
 
+// All against one segment, by the parameters of the other curve: overlaps, and one crossing.
+TEST_F(TwoCurves, ASharedStretchMayBeMetAgain) {
+  const IwBSplinePtr segment = Spline(1, {{0, 0, 0}, {1, 0, 0}, {3, 0, 0}});
+  const struct {
+    std::vector<V> corners;
+    std::vector<IwExtent1d> overlaps;
+    std::optional<double> crossing{};
+  } rows[] = {
+      {{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {2, 1, 0}, {2, -1, 0}}, {{0, 0.25}}, 0.875},
+      {{{0, 0, 0}, {3, 0, 0}, {4, 4, 0}, {-1, 4, 0}, {0, 0, 0}, {3, 0, 0}}, {{0, 0.2}, {0.8, 1}}},
+      {{{0, 0, 0}, {3, 0, 0}, {0, 0, 0}}, {{0, 0.5}, {0.5, 1}}},
+  };
+  for (const auto& [corners, overlaps, crossing] : rows) {
+    SCOPED_TRACE(&overlaps - &rows[0].overlaps);
+    const IwBSplinePtr path = Spline(1, corners);
+    for (const bool pathFirst : {true, false}) {
+      const auto found = pathFirst ? Intersect(*path, *segment) : Intersect(*segment, *path);
+      std::vector<IwExtent1d> ranges;
+      std::vector<double> points;
+      for (const IwSolution& s : *found) {
+        const size_t i = pathFirst ? 0 : 1;
+        const double start = s.start.parameters[i];
+        if (s.IsRange())
+          ranges.push_back(IwExtent1d::Spanning(start, s.end.parameters[i]));
+        else
+          points.push_back(start);
+      }
+      std::ranges::sort(ranges, {}, &IwExtent1d::min);
+      ASSERT_EQ(ranges.size(), overlaps.size());
+      for (size_t i = 0; i < ranges.size(); ++i) {
+        EXPECT_NEAR(ranges[i].min, overlaps[i].min, 1e-9);
+        EXPECT_NEAR(ranges[i].max, overlaps[i].max, 1e-9);
+      }
+      ExpectSame(points, crossing ? std::vector{*crossing} : std::vector<double>());
+    }
+  }
+}
+
 TEST_F(TwoCurves, RoundingKeepsNoOverlapsApart) {
   const IwBSplinePtr line = Bezier({{90, 0, 0}, {110, 0, 0}});
   const auto at = [](double t, double distance) { return IwSolution::At({t, t}, distance); };

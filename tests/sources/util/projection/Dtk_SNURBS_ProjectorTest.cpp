@@ -91,6 +91,19 @@ TEST(SNURBSProjector, AnOffsetHasItsOwnPointAboveAPole) {
   EXPECT_EQ(answer.foot.m_Point, (Dtk_pnt{0, 0, 12}));
 }
 
+// After a half or whole turn the curves that leave the pole do so along one line.
+TEST(SNURBSProjector, TheOffsetsPoleLiesStraightAboveAnyPartOfADome) {
+  for (const double turn : {0.5, 0.99, 1.0, 1.2, 2.0}) {
+    const Dtk_SurfacePtr dome = NetOf({3, 12}, {3, 12}, [&](double s, double t) {
+      const double radius = 8 * s, angle = turn * pi * t;
+      return Dtk_pnt{radius * std::cos(angle), radius * std::sin(angle), s < 0.1 ? 10 : 10 - s * s};
+    });
+    const Answer answer = Project(dome, {0, 0, 12}, kOnSurface, 2);
+    EXPECT_EQ(answer.status, dtkNoError) << turn;
+    EXPECT_TRUE(answer.foot.m_Point.IsEqual({0, 0, 12}, 1e-6)) << turn;
+  }
+}
+
 TEST(SNURBSProjector, ASearchThatRunsOutOfNormalsKeepsItsLastPlace) {
   const Dtk_SurfacePtr fan = NetOf({2, 4}, {1, 2}, [](double s, double t) {
     return Dtk_pnt{30 * s, s > 0.9 ? 10 * t : 0, 0};

@@ -32,6 +32,17 @@ TEST_F(SolidRecords, FieldsOfBodies) {
   ExpectFields<Solid::Topol>(edge, ofEdge, ofEdge);
 }
 
+TEST_F(SolidRecords, AFaceKeepsItsFlagsWhenTheByteTellsNone) {
+  for (const auto& [byte, flags] : {std::pair(0x60, 0x60), {0x90, 0x90}, {0x00, 0x50}}) {
+    auto bytes = Written(Solid::Face(), 45, block);
+    bytes.back() = static_cast<std::byte>(byte);
+    Solid::Face face;
+    face.transpFlags = 0x50;
+    RFlux(bytes, 45, &block)(face);
+    EXPECT_EQ(face.transpFlags, flags) << byte;
+  }
+}
+
 TEST_F(SolidRecords, ABodyKeepsItsFacesAndEdges) {
   const auto body = Add(MakeShared<Solid::Body>(kBlock, Solid::BodyKind::kSolid));
   const auto firstEdge = Add<Solid::Edge>(), secondEdge = Add<Solid::Edge>();

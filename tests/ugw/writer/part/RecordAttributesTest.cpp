@@ -88,10 +88,11 @@ TEST_F(RecordAttributes, UserAttributesOfFormat45) {
 // They have a container of their own, and names and links another.
 TEST_F(RecordAttributes, UserAttributesOfFormat60) {
   SetUserAttributes(record, {}, 60);
+  EXPECT_EQ(SetUserAttributesFromInfo(record, nullptr, 60), -1);
   EXPECT_THAT(record.subObjects.items, IsEmpty());
 
   info->SetMetaData({MetaData("A", "1"), MetaData("B", "2", "C")});
-  SetUserAttributesFromInfo(record, info, 60);
+  EXPECT_EQ(SetUserAttributesFromInfo(record, info, 60), 0);
   record.GetOptPointerValue().SetName("X");
   ASSERT_EQ(record.subObjects.items.size(), 2u);
   const auto& list = dynamic_cast<const UGS::OM::OptPointerValue&>(*record.subObjects.items[1]);
