@@ -106,6 +106,25 @@ void LinkCorners(const CDtkTopo_Wire& boundary) {
 
 // Loops
 
+// A line along a pole stays alone when the edges that led there were left out. Loops that close
+// around the face don't need it: they only pass the pole.
+bool RemoveLonePole(CDtkTopo_Face& loops) {
+  std::vector<CDtkTopo_Wire*> poles;
+  double area = 0;
+  for (CDtkTopo_Wire& wire : loops.Wires()) {
+    const bool goesRound = wire.Has(WireFlag::kAcrossUSeam | WireFlag::kAcrossVSeam);
+    if (goesRound && wire.CountCoEdgesWithCurve() == 0)
+      poles.push_back(&wire);
+    else if (goesRound || wire.Has(WireFlag::kOpen))
+      return false;
+    else
+      area += wire.GetSignedArea();
+  }
+  if (poles.size() != 1 || area < kNoArea) return false;
+  loops.RemoveWire(*poles[0]);
+  return true;
+}
+
 double GapAtEnds(const CDtkTopo_Wire& wire) {
   const std::vector<CDtkTopo_CoEdge*> loop = wire.Loop();
   return Distance(loop.front()->GetStartPoint2d(), loop.back()->GetEndPoint2d());
@@ -310,6 +329,7 @@ class Rebuilding {
       loops = JoinInShell(std::move(loops));
       m_status = Classify(*loops);
     }
+    if (RemoveLonePole(*loops)) m_status = LoopEnds::kClosed;
     const bool areSeveral = loops->CountWires() > 1;
     m_hasOuterLoopsThroughPoles = areSeveral && m_status == LoopEnds::kThroughPole;
     if (areSeveral && !m_hasOuterLoopsThroughPoles && (m_status & LoopEnds::kThroughPole))

@@ -109,8 +109,10 @@ Singularity CDtk3d_Surf::IsSingularPoint(const Dtk_2dpnt& uv, double tolerance) 
     case kSphere:
       if (LiesOnAxis(*this, uv, tolerance)) return kPinched;
       return IsPoleOf(AsAnalytic().value(), uv.x) ? kAnyV : kNone;
-    case kTorus:
     case kSRevol:
+      if (!HasDegenerateBoundary()) return kNone;  // however thin it is
+      [[fallthrough]];
+    case kTorus:
       return LiesOnAxis(*this, uv, tolerance) ? kPinched : kNone;
     case kSNurbs:
       if (const auto answer = AtNurbsBoundary(*this, uv, tolerance)) return *answer;

@@ -383,6 +383,14 @@ bool LeadsAway(const CDtkTopo_CoEdge& coedge, const CDtk3d_Curve& curve, double 
   });
 }
 
+bool EndsAtVertices(const CDtkTopo_Edge& edge, double limit) {
+  return std::ranges::all_of(std::array{kStart, kEnd}, [&](EdgeEnd end) {
+    const CDtkTopo_Vertex* vertex = edge.Vertex(end);
+    const CDtk3d_Curve& curve = *edge.Curve();
+    return !vertex || Distance(vertex->Point(), curve.PointAt(ParamAt(curve, end))) <= limit;
+  });
+}
+
 }  // namespace
 
 void ComputeEdgeTolerance(CDtkTopo_Edge& edge, CDtkTopo_CoEdge* coedge, PCurveEnds ends) {
@@ -404,11 +412,13 @@ void ComputeEdgeTolerance(CDtkTopo_Edge& edge, CDtkTopo_CoEdge* coedge, PCurveEn
 std::vector<CDtkTopo_Face*> FindFacesBeside(const CDtkTopo_Edge& edge, double limit) {
   std::vector<CDtkTopo_Face*> beside;
   if (!edge.Curve() || !edge.Curve()->IsBounded()) return beside;
+  const bool isPlaced = EndsAtVertices(edge, limit);
   size_t uses = 0;
   for (const CDtkTopo_CoEdge* coedge : edge.CoEdges()) {
     if (!coedge->Face() || !coedge->PCurve() || !coedge->Surface() || IsOnMesh(*coedge)) continue;
     ++uses;
-    if (LeadsAway(*coedge, *edge.Curve(), limit)) beside.push_back(coedge->Face());
+    if (!isPlaced || LeadsAway(*coedge, *edge.Curve(), limit)) beside.push_back(coedge->Face());
   }
-  return beside.size() < uses ? beside : std::vector<CDtkTopo_Face*>();
+  if (isPlaced && beside.size() == uses) beside.clear();
+  return beside;
 }

@@ -12,5 +12,5 @@ enum class PCurveEnds { kLeave, kMeet };
 void ComputeEdgeTolerance(CDtkTopo_Edge& edge, CDtkTopo_CoEdge* coedge, PCurveEnds ends);
 
 // The faces whose pcurve leads farther than the limit away from the edge's curve, if another face
-// has the edge where it is.
+// has the edge where it is. All of them when that curve ends so far from its vertices.
 std::vector<CDtkTopo_Face*> FindFacesBeside(const CDtkTopo_Edge& edge, double limit);

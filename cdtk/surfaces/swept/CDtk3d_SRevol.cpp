@@ -57,7 +57,8 @@ void CDtk3d_SRevol::SetProfile(const CDtk3d_Curve& curve) {
   constexpr int kFewestAroundAxis = 32;
   constexpr double kShortProfile = 1, kFineChords = 0.0025;
   ReplaceProfile(curve);
-  const bool touchesAxis = SnapProfileEndsToAxis();
+  const double radius = GetProfileRadialFrame(ParamAtShare(Profile().Range(), 0.5)).distance;
+  const bool touchesAxis = SnapProfileEndsToAxis(radius);
 
   const bool isShort = NurbsProfile() && Profile().GetLength(kCoarseTolerance) < kShortProfile;
   const int count = IntervalsForChords(std::max(1, Profile().SampleCount()),
@@ -68,18 +69,18 @@ void CDtk3d_SRevol::SetProfile(const CDtk3d_Curve& curve) {
   const bool isRing = Profile().IsClosed() && Profile().IsPeriodic() && !touchesAxis;
   SetPeriodic(kV, isRing ? Profile().Period() : 0);
 
-  const double radius = GetProfileRadialFrame(ParamAtShare(Profile().Range(), 0.5)).distance;
   InitRange(kU, 0, kTwoPi, std::max(kFewestAroundAxis, CDtkTools_CircleSegmentCount(radius)));
   m_ranges[kU].closed = true;
   SetPeriodic(kU, kTwoPi);
 }
 
-// True when an end is on the axis now.
-bool CDtk3d_SRevol::SnapProfileEndsToAxis() {
-  constexpr double kNextToAxis = 0.005, kOnAxis = 1e-8;
+// True when an end is on the axis now. A tube that is as thin all along has no such end.
+bool CDtk3d_SRevol::SnapProfileEndsToAxis(double radius) {
+  constexpr double kNextToAxis = 0.005, kOnAxis = 1e-8, kPartOfRadius = 0.5;
+  const double nearest = std::max(kOnAxis, std::min(kNextToAxis, kPartOfRadius * radius));
   const auto wayToAxis = [&](double t) -> std::optional<Dtk_dir> {
     const RadialFrame end = GetProfileRadialFrame(t);
-    if (std::abs(t) >= kUnbounded || end.distance >= kNextToAxis) return std::nullopt;
+    if (std::abs(t) >= kUnbounded || end.distance >= nearest) return std::nullopt;
     return end.distance > kOnAxis ? -end.distance * end.direction : Dtk_dir();
   };
   const auto atStart = wayToAxis(Profile().Start()), atEnd = wayToAxis(Profile().End());

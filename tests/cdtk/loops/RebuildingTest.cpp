@@ -219,6 +219,51 @@ TEST(Rebuilding, LoopsWithoutSeamsBoundTheirFaces) {
   }
 }
 
+// The edges that led to the pole and back have cancelled each other.
+TEST(Rebuilding, ALineAlongAPoleMeansNothingBesideALoopThatCloses) {
+  for (const SurfaceRow& row : SurfaceRows()) {
+    if (!row.surface->HasDegenerateBoundary()) continue;
+    for (const bool rising : {false, true}) {
+      LoopMaker maker(row, 1);
+      const std::vector<UVLoop> loops{maker.Star(maker.AnyTurn(), 0.5, 0.2, false)};
+      SolidBuilder body;
+      AddFace(body, *row.surface, loops, true);
+      CDtkTopo_Face& face = *body.solid.GetFirstFace();
+      const double period = Coordinate(row.surface->GetPeriods(), row.round);
+      const std::shared_ptr<CDtk2d_Curve> line =
+          CDtk2d_Line::Through(Uv(row.round, rising ? 0 : period, row.pole),
+                               Uv(row.round, rising ? period : 0, row.pole));
+      CDtkTopo_Vertex& pole = body.solid.MakeVertex(row.surface->PointAt(line->StartPoint()));
+      face.AddWire()
+          .AddCoEdge(
+              std::make_unique<CDtkTopo_CoEdge>(&body.solid.MakeEdge(&pole, &pole, nullptr), line))
+          .Set(CoEdgeFlag::kInLoop);
+
+      EXPECT_EQ(RebuildLoops(face, kUsual, kTolerance), LoopState::kClosed) << row.name;
+      const double area = AreaInside(row, loops);
+      EXPECT_NEAR(SurfaceArea(*body.solid.Shells().First()).value_or(0), area, 1e-4 * area)
+          << row.name;
+    }
+  }
+}
+
+// The vertex on the seam stands for the crossing, and the loop has to close there.
+TEST(Rebuilding, ACurveMayBeginAHairBesideTheSeam) {
+  const CDtk3d_Sphere sphere(2, {{}, {1, 0, 0}, {0, 1, 0}});
+  SolidBuilder body;
+  AddFace(body, sphere,
+          {{{{0.5, 0}, {0.5, 2}, {0.5, 4}}, {0, kTwoPi}},
+           {{{0.1, 1}, {0.1, -1}, {0.1, -3}}, {0, -kTwoPi}}},
+          false);
+  CDtkTopo_Face& face = *body.solid.GetFirstFace();
+  CDtkTopo_CoEdge& first = *face.Wires().First()->GetFirstCoEdge();
+  first.SetPCurve(CDtk2d_Line::Through({0.5, -0.0025}, {0.5, 2}));
+  first.Edge()->SetCurve(sphere.Make3dCurve(*first.PCurve(), 1e-6));
+  EXPECT_EQ(RebuildLoops(face, kUsual, kTolerance), LoopState::kClosed);
+  EXPECT_NEAR(SurfaceArea(*body.solid.Shells().First()).value_or(0),
+              8 * kPi * (std::sin(0.5) - std::sin(0.1)), 1e-4);
+}
+
 // They keep their place in space while loops are cut at the seam, and while a torus gets other
 // parameters because its seams had lain in any periods.
 TEST(Rebuilding, LooseCoEdgesComeBack) {

@@ -115,6 +115,23 @@ TEST(EdgeTolerance, PCurvesThatCrossTheirNeighboursEndThere) {
   }
 }
 
+// By little, a pcurve has only swung out over it; by more, the face really is longer.
+TEST(EdgeTolerance, APCurveThatSwingsOverTheBorderOfASplineSurfaceStopsThere) {
+  for (const double beyond : {0.04, 0.5}) {
+    SolidBuilder body;
+    body.solid.AddShell();
+    const auto plane = SolidBuilder::Plane(0);
+    for (const Along along : kBothDirections) plane->SetRange(along, 0, 10);
+    const SolidBuilder::Surface sheet = CDtk3d_SNurbs::FromSurface(*plane);
+    SolidBuilder::Loop loop = body.Outline({{0, 0}, {10, 0}, {0, 10}}, 0);
+    loop[0].pcurve = CDtk2d_CNurbs::FromPoles(3, {{0, 0}, {5, -beyond}, {10, 0}});
+    body.Face(sheet, {loop});
+    CDtkTopo_CoEdge& swinging = *loop[0].edge->GetCoEdge();
+    ComputeEdgeTolerance(*loop[0].edge, &swinging, PCurveEnds::kMeet);
+    EXPECT_NEAR(swinging.GetMidPoint2d().y, beyond > 0.1 ? -beyond / 2 : 0, 1e-12);
+  }
+}
+
 TEST(VertexTolerance, SpheresOfAnEdgeDontOverlap) {
   SolidBuilder body;
   body.solid.AddShell();

@@ -129,6 +129,17 @@ TEST(WrittenSplines, PeriodicIsWhatClosesWithoutACorner) {
   }
 }
 
+// As on a tube that only touches the axis about which it is turned.
+TEST(WrittenSplines, ASideThatIsAPointIsNoSeam) {
+  const Dtk_pnt tip(1, 2, 3);
+  const Dtk_SurfacePtr purse = Dtk_NurbsSurface::Create(Dtk_NurbsSurfaceArrays{
+      1, 1, {0, 0, 1, 2, 2}, {0, 0, 1, 1}, {tip, tip, {5, 0, 0}, {5, 9, 0}, tip, tip}});
+  DtkParasolidWriteContext context;
+  const DtkXtNode* const node = ConvertSurface(context, purse, XtSharing::kShared);
+  const auto graph = WriteAndRead(context);
+  EXPECT_EQ(graph.GetLogicalField(graph.GetNodeRefField(node->index, "nurbs"), "u_closed"), false);
+}
+
 TEST(WrittenCurves, WhatIsLeftOutOrReplaced) {
   DtkParasolidWriteContext context;
   const auto typeOf = [&](const Dtk_CurvePtr& curve) {

@@ -251,6 +251,13 @@ TEST(Revolution, AnEndNextToTheAxisIsOnePoint) {
   EXPECT_GT(ring.PointAt(ring.GetLimitedExtendedParamBox(5).min).x, 0);
 }
 
+TEST(Revolution, AThinTubeKeepsItsRadius) {
+  const CDtk3d_SRevol wire(Segment({0.004, 0, 0}, {0.004, 0, 1}), kZ);
+  EXPECT_FALSE(wire.HasDegenerateBoundary());
+  EXPECT_FALSE(wire.IsSingular({0, wire.Range(kV).max}, 0.01));
+  EXPECT_LT(Distance(wire.PointAt({0, wire.Range(kV).max}), {0.004, 0, 1}), 1e-12);
+}
+
 TEST(Revolution, FindsPointsOfProfilesOutsideAMeridianOrAcrossTheAxis) {
   const CDtk3d_Circle tilted(1, {5, 0, 0}, Dtk_dir(1, 0, 0), Dtk_dir(0, 0.6, 0.8));
   const CDtk3d_SRevol ring(tilted, kZ), hourglass(Segment({-3, 0, -3}, {5, 0, 5}), kZ);
