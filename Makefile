@@ -4,7 +4,10 @@
 
 JOBS := $(shell nproc)
 
-example: build-release
+example:
+	@tools/install-packages
+	cmake --preset release > /dev/null
+	cmake --build --preset release --target save_model -j $(JOBS)
 	build/release/save_model out/60/example.prt --format 60
 	build/release/save_model out/45/example.prt --format 45
 

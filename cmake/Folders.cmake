@@ -3,17 +3,40 @@
 # Object libraries, because services enter themselves in lists when a program starts: the linker
 # would drop such an object file from an archive, since nobody names a symbol in it.
 
+set(NXPW_STANDARD_HEADERS <algorithm> <array> <cmath> <cstdint> <functional> <limits> <map> <memory>
+  <numbers> <numeric> <optional> <set> <span> <string> <string_view> <unordered_map> <unordered_set>
+  <utility> <variant> <vector>)
+
 # The object library of a folder: ugw.file for ugw/file.
 function(nxpw_target_of result folder)
   string(REPLACE "/" "." target "${folder}")
   set(${result} ${target} PARENT_SCOPE)
 endfunction()
 
-# nxpw_folder(<folder> [RECURSE] [WITHOUT <file>...] [USES <folder>...] [LINKS <library>...])
+# nxpw_precompile(<target> <owner> <header>...)
+# Has the headers that nearly every file needs read once, for the owner, and lends them to the other
+# targets that are compiled alike. Clang does without, and so finds the file that forgot to include
+# one.
+function(nxpw_precompile target owner)
+  if(NOT CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    return()
+  endif()
+  # GCC 12 no longer knows these headers for the system's then, and raises false alarms in strings.
+  target_compile_options(${target} PRIVATE -Wno-array-bounds)
+  if(target STREQUAL owner)
+    target_precompile_headers(${target} PRIVATE ${ARGN})
+  else()
+    target_precompile_headers(${target} REUSE_FROM ${owner})
+  endif()
+endfunction()
+
+# nxpw_folder(<folder> [RECURSE] [EXPORTED] [WITHOUT <file>...] [USES <folder>...]
+#             [LINKS <library>...])
 # The sources in a folder, but for those that only a program takes. USES names the folders that its
-# code calls; their own ones follow.
+# code calls; their own ones follow. What is EXPORTED needs no export mark: exports.map chooses among
+# it, and its own calls stay as direct as those of hidden code.
 function(nxpw_folder folder)
-  cmake_parse_arguments(ARG "RECURSE" "" "WITHOUT;USES;LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "RECURSE;EXPORTED" "" "WITHOUT;USES;LINKS" ${ARGN})
   set(glob GLOB)
   if(ARG_RECURSE)
     set(glob GLOB_RECURSE)
@@ -26,18 +49,15 @@ function(nxpw_folder folder)
   add_library(${target} OBJECT ${sources})
   target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_BINARY_DIR}/generated)
   target_compile_options(${target} PRIVATE ${NXPW_SOURCE_WARNINGS})
-  target_link_libraries(${target} PUBLIC ${ARG_LINKS})
-  set_target_properties(${target} PROPERTIES NXPW_USES "${ARG_USES}")
-endfunction()
-
-# What these folders define needs no export mark: exports.map chooses among it. Their own calls stay
-# as direct as those of hidden code.
-function(nxpw_export)
-  foreach(folder ${ARGN})
-    nxpw_target_of(target ${folder})
+  if(ARG_EXPORTED)
     set_target_properties(${target} PROPERTIES CXX_VISIBILITY_PRESET default)
     target_compile_options(${target} PRIVATE -fno-semantic-interposition)
-  endforeach()
+    nxpw_precompile(${target} sources.util.BaseTypes ${NXPW_STANDARD_HEADERS})
+  else()
+    nxpw_precompile(${target} framework ${NXPW_STANDARD_HEADERS})
+  endif()
+  target_link_libraries(${target} PUBLIC ${ARG_LINKS})
+  set_target_properties(${target} PROPERTIES NXPW_USES "${ARG_USES}")
 endfunction()
 
 # Links the objects of these folders, and of all that they need, into a library or program.
@@ -83,6 +103,7 @@ function(nxpw_tests folder)
   add_executable(${name} ${sources} ${ARG_SOURCES})
   nxpw_link(${name} ${ARG_USES})
   target_link_libraries(${name} PRIVATE GTest::gtest_main GTest::gmock ${ARG_LINKS})
+  nxpw_precompile(${name} test.framework ${NXPW_STANDARD_HEADERS} <gmock/gmock.h> <gtest/gtest.h>)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${folder}/"
     WORKING_DIRECTORY ${PROJECT_SOURCE_DIR} PROPERTIES TIMEOUT 600)
 

@@ -2,15 +2,14 @@
 nxpw_folder(framework)
 
 nxpw_folder(numeric)
-nxpw_folder(sources/util/BaseTypes RECURSE USES numeric
+nxpw_folder(sources/util/BaseTypes RECURSE EXPORTED USES numeric
   LINKS Threads::Threads Freetype::Freetype LibLZMA::LibLZMA)
 # The model. Its folders name each other: a curve has attributes, a body has curves.
 set(model sources/util sources/util/entities sources/util/curves sources/util/surfaces
   sources/util/topology sources/util/mesh sources/util/DrawingPmi sources/util/projection)
 foreach(folder ${model})
-  nxpw_folder(${folder} USES ${model} sources/util/BaseTypes numeric)
+  nxpw_folder(${folder} EXPORTED USES ${model} sources/util/BaseTypes numeric)
 endforeach()
-nxpw_export(sources/util/BaseTypes ${model})
 
 # The conversion's geometry library. Its kinds of curves and surfaces make each other.
 nxpw_folder(cdtk RECURSE USES sources/util/BaseTypes numeric)

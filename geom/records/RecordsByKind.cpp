@@ -10,11 +10,16 @@ namespace records {
 
 namespace {
 
+// Held as a plain record: a holder of its own type for each kind takes long to compile.
+template <class T>
+std::shared_ptr<record> NewRecord() {
+  return std::shared_ptr<record>(static_cast<record*>(new T()));
+}
+
 // The source may lie inside the destination.
 template <class T>
 void Assign(T& destination, const T& source) {
-  const copy_scope scope;
-  destination = T(source);
+  destination = std::move(static_cast<T&>(*source.clone()));
 }
 
 template <class T>
@@ -67,7 +72,9 @@ bool IsReleasedByCode(int kind) {
 }  // namespace
 
 #define RECORD_AS(number, name, short_name)                                         \
-  std::shared_ptr<name> new_##short_name() { return std::make_shared<name>(); }     \
+  std::shared_ptr<name> new_##short_name() {                                        \
+    return std::static_pointer_cast<name>(NewRecord<name>());                       \
+  }                                                                                 \
   name* fre_##short_name(std::shared_ptr<name>& holder) { return release(holder); } \
   void copy_##name(name& destination, const name& source) { Copy(destination, source); }
 #include "geom/records/RecordKinds.def"
@@ -80,7 +87,7 @@ bool is_of_kind(const record& any, int kind) {
 std::shared_ptr<record> new_entity(int kind) {
   if (!IsMadeByCode(kind)) return nullptr;
 #define RECORD_AS(number, name, short_name) \
-  if (kind == number) return new_##short_name();
+  if (kind == number) return NewRecord<name>();
 #include "geom/records/RecordKinds.def"
   return nullptr;
 }
