@@ -110,11 +110,6 @@ Evidence AskNeighbours(CDtkTopo_Face& face, double tolerance) {
   return evidence;
 }
 
-bool IsTorusLike(const CDtk3d_Surf& surface) {
-  return surface.Range(kU).HasSeam() && surface.Range(kV).HasSeam() &&
-         !surface.HasDegenerateBoundary();
-}
-
 // Then normals that oppose each other mean a sharp edge, as at the rim of a lens.
 bool AreLoopsSound(const CDtkTopo_Face& face) {
   constexpr double kGap = 0.001;
@@ -129,6 +124,11 @@ bool HasOneNegativeLoop(const CDtkTopo_Face& face) {
 }
 
 }  // namespace
+
+bool IsTorusLike(const CDtk3d_Surf& surface) {
+  return surface.Range(kU).HasSeam() && surface.Range(kV).HasSeam() &&
+         !surface.HasDegenerateBoundary();
+}
 
 FaceSide GetSideAtPoint(const CDtkTopo_CoEdge& coedge, const Dtk_pnt& point) {
   const CDtk3d_PCurvePlace place = LocateEdgePoint(coedge, point);

@@ -89,8 +89,8 @@ struct FaceFlag {
     kBrokenLoop = 0x100,  // a gap of more than 0.1 in space
     kCrossingLoops = 0x800,
     kPreferred = 0x1000,  // by CDtkTopo_Edge::GetAdjacentFace; it keeps its tiny edges
-    kInvalidTrim = 0x1000,
     kNotToBeSewn = 0x2000,
+    kInvalidTrim = 0x4000,
     kModified = 0x800000,  // its wires or their coedges have changed
     kSelected = 0x1000000,
     kToRework = 0x1000000,

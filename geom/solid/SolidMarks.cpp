@@ -4,8 +4,9 @@
 
 namespace {
 
-constexpr uint32_t kLastingFaceFlags =
-    FaceFlag::kSameSense | FaceFlag::kInClosedShell | FaceFlag::kPreferred | FaceFlag::kNotToBeSewn;
+constexpr uint32_t kLastingFaceFlags = FaceFlag::kSameSense | FaceFlag::kInClosedShell |
+                                       FaceFlag::kPreferred | FaceFlag::kNotToBeSewn |
+                                       FaceFlag::kInvalidTrim;
 constexpr uint32_t kLastingEdgeFlags = EdgeFlag::kMade | EdgeFlag::kSmooth | EdgeFlag::kConvex |
                                        EdgeFlag::kCurvatureClass1 | EdgeFlag::kCurvatureClass2 |
                                        EdgeFlag::kCurvatureClass3 | EdgeFlag::kProtected;

@@ -68,6 +68,24 @@ class BodyBuilder {
   TurnedWall RoundWall(const ProfilePoint& centre, double radius, const Dtk_Range& angles) const;
   TurnedWall SpunWall(const Dtk_CurvePtr& profile, Along angle = Along::kV) const;
 
+  // --- Faces by their edges ---
+  // An edge as a loop passes it, seen from outside. The curve in (u, v) runs with the edge.
+  struct Side {
+    Dtk_EdgePtr edge;
+    bool isAlong = true;
+    Dtk_CurvePtr uvCurve{};
+  };
+  using Ring = std::vector<Side>;  // has the face to its left
+
+  static Side Backwards(Side side) { return {side.edge, !side.isAlong, side.uvCurve}; }
+  static Ring Backwards(const Ring& ring);
+  static Side Between(Side side, const Dtk_pnt& uvStart, const Dtk_pnt& uvEnd);  // straight
+
+  Side SideOn(const Dtk_CurvePtr& curve);
+  Ring RingAt(const Contour& contour, double height = 0);  // above where its curves are
+  Dtk_OrientedFace Face(const Dtk_SurfacePtr& surface, const Dtk_Domain& box, bool looksOut,
+                        const std::vector<Ring>& rings);
+
   // --- Each adds to the body, and answers it. The faces of a void are given as those of a solid
   // ---
   Dtk_BodyPtr Solid(const Faces& outside, const std::vector<Faces>& voids = {});
@@ -76,29 +94,13 @@ class BodyBuilder {
   const Dtk_BodyPtr& Body() const { return m_body; }
 
  private:
-  // An edge as a loop passes it, seen from outside. The curve in (u, v) runs with the edge.
-  struct Side {
-    Dtk_EdgePtr edge;
-    bool isAlong = true;
-    Dtk_CurvePtr uvCurve{};
-  };
-  using Ring = std::vector<Side>;
-
-  static Side Backwards(Side side) { return {side.edge, !side.isAlong, side.uvCurve}; }
-  static Ring Backwards(const Ring& ring);
-  static Side Between(Side side, const Dtk_pnt& uvStart, const Dtk_pnt& uvEnd);
-
   Dtk_VertexPtr Vertex(const Dtk_pnt& point);
   Dtk_EdgePtr Edge(const Dtk_CurvePtr& curve, const Dtk_pnt& start, const Dtk_pnt& end);
-  Side SideOn(const Dtk_CurvePtr& curve);
   Side Rim(const Dtk_pnt& start);
-  Ring RingAt(const Contour& contour, double height);
   Dtk_RevolutionFrame Frame(const Dtk_pnt& origin) const;
   Dtk_Range FullTurn() const;
 
   void AddLoop(Dtk_Face& face, const Ring& ring);
-  Dtk_OrientedFace Face(const Dtk_SurfacePtr& surface, const Dtk_Domain& box, bool looksOut,
-                        const std::vector<Ring>& rings);
   Dtk_OrientedFace FlatFace(const Dtk_Plane& outside, std::vector<Ring> rings);
   Dtk_OrientedFace CurvedFace(const TurnedWall& wall, const std::array<Side, 4>& sides);
   Dtk_OrientedFace PrismWall(const Side& bottom, const Side& top);

@@ -4,6 +4,9 @@
 
 #include "geom/bridge/faces/BoundedSurface.h"
 #include "geom/bridge/surfaces/CDtk_SurfToDtkSurface.h"
+#include "sources/util/curves/Dtk_Point.h"
+#include "sources/util/topology/Dtk_Edge.h"
+#include "sources/util/topology/Dtk_Vertex.h"
 
 namespace {
 
@@ -50,6 +53,14 @@ std::optional<ProjectionSurface> ImageOf(const CDtk3d_Surf& converted, const Dtk
 }
 
 }  // namespace
+
+bool IsAtPole(const Dtk_Edge& edge, const CDtk3d_Surf& surface) {
+  constexpr double kAtPole = 0.01;
+  const Dtk_VertexPtr vertex = edge.GetStartVertex().value;
+  const Dtk_PointPtr point = vertex ? vertex->GetPoint() : nullptr;
+  return point && surface.HasDegenerateBoundary() &&
+         surface.IsSingular(surface.ParamOfPoint(point->GetPoint()), kAtPole);
+}
 
 const ProjectionSurface& FaceConversion::Projection() {
   if (keptProjection) return *keptProjection;

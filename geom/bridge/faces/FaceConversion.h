@@ -27,6 +27,9 @@ struct FaceConversion {
   std::optional<ProjectionSurface> keptProjection{};
 };
 
+// Where the surface is one point, an edge needs no curve.
+bool IsAtPole(const Dtk_Edge& edge, const CDtk3d_Surf& surface);
+
 // Adds a wire to the face for the loop, and to the solid the edges that no earlier loop has
 // brought. The face's flags tell what was lost on the way. False when the loop left nothing.
 bool ConvertLoopToWire(FaceConversion& conversion, const Dtk_LoopPtr& loop);

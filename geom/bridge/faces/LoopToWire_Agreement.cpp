@@ -243,7 +243,7 @@ LoopToWire::Next LoopToWire::RenewPCurve(Use& use) {
 }
 
 LoopToWire::Next LoopToWire::GiveUpGeometry(const Use& use) {
-  Face().Set(FaceFlag::kInvalidTrim);
+  if (!use.sourceEdge || !IsAtPole(*use.sourceEdge, Surface())) Face().Set(FaceFlag::kInvalidTrim);
   use.edge->Set(EdgeFlag::kAwaitsCurve);
   return Next::kDone;
 }

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "sources/util/BaseTypes/files/FilePaths.h"
 #include "sources/util/BaseTypes/log/Dtk_Log.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
@@ -132,19 +133,26 @@ TEST_P(FaceBodies, AWriterWithoutMemoryOutputGoesThroughAFile) {
   struct FileWriter : DtkParasolidWriter {
     int OpenBuffer(std::vector<std::byte>&) override { return dtkErrorNotYetImplemented; }
     int OpenFile(const Dtk_string& path) override {
-      return DtkParasolidWriter::OpenFile(file = path);
+      const Dtk_PathParts parts = path.SplitPath();
+      return DtkParasolidWriter::OpenFile(file =
+                                              parts.drive + parts.directory + parts.name + ending);
     }
+    const char* ending = nullptr;
     Dtk_string file;
   } writer;
   TestPart part(GetParam(), false);
-  BodyBuilder builder;
-  ASSERT_EQ(AddFaces(*part, builder.Solid(builder.Block({}, {1, 1, 1})), writer), 0);
-  EXPECT_FALSE(writer.file.FileExists());
+  for (const auto& [ending, answer] :
+       {std::pair(".x_b", 0), {".xmt_bin", 0}, {".elsewhere", dtkErrorOutputFile}}) {
+    writer.ending = ending;
+    BodyBuilder builder;
+    EXPECT_EQ(AddFaces(*part, builder.Solid(builder.Block({}, {1, 1, 1})), writer), answer);
+    EXPECT_EQ(writer.file.FileExists(), answer != 0);
+  }
 
   const Dtk_BodyPtr known = Dtk_Body::Create();  // only to such a writer
   known->EditInfo().AddAttribute("Dtk_Parasolid", 1);
   EXPECT_EQ(AddFaces(*part, known, writer), dtkWarningNoEntitiesWritten) << "it isn't asked";
-  EXPECT_THAT(Volumes(part.Save()), ElementsAre(DoubleNear(25.4 * 25.4 * 25.4, 1e-5)));
+  EXPECT_THAT(Volumes(part.Save()), AllOf(SizeIs(2), Each(DoubleNear(25.4 * 25.4 * 25.4, 1e-5))));
 }
 
 }  // namespace
