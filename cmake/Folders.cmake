@@ -21,8 +21,8 @@ function(nxpw_precompile target owner)
   if(NOT CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     return()
   endif()
-  # GCC 12 no longer knows these headers for the system's then, and raises false alarms in strings.
-  target_compile_options(${target} PRIVATE -Wno-array-bounds)
+  # With them GCC 12 raises false alarms about what strings copy.
+  target_compile_options(${target} PRIVATE -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)
   if(target STREQUAL owner)
     target_precompile_headers(${target} PRIVATE ${ARGN})
   else()

@@ -82,9 +82,12 @@ void CDtkTopo_FaceSection::SplitEdgeAtPoint(Point& point, CDtkTopo_CoEdge& coedg
                                             double tolerance,
                                             const std::optional<Dtk_dir>& direction) {
   const CDtk2d_Curve* pcurve = coedge.PCurve();
-  if (m_cut->Kind() == CDtk2d_Kind::kLine && pcurve && !cdtk::in_plane::IsFreeForm(*pcurve))
-    tolerance = std::min(tolerance, kExactCrossing);
   CDtkTopo_Edge& edge = *coedge.Edge();
+  // Next to the vertex of a ring, a piece would be left that no other face has there.
+  const bool isRing = edge.Curve() && edge.Curve()->IsClosed();
+  if (m_cut->Kind() == CDtk2d_Kind::kLine && pcurve && !cdtk::in_plane::IsFreeForm(*pcurve) &&
+      !isRing)
+    tolerance = std::min(tolerance, kExactCrossing);
   CDtkTopo_Edge* rest =
       SplitAtVertex(edge, vertex, solid, tolerance, ParamOnClosedEdge(point, coedge));
   if (!rest) return;

@@ -174,8 +174,15 @@ class Marcher {
       return foot;
     };
     if (!m_pass.lastFoot) return search({});
-    const Foot guided = search(*m_pass.lastFoot + m_pass.step);
+    Foot guided = search(*m_pass.lastFoot + m_pass.step);
     if (!guided.accepted) return search({});
+
+    // The step may have led over a fold, to a foot on the next strip.
+    constexpr double kOnSurface = 0.001;
+    if (guided.distance > kOnSurface) {
+      const Foot near = search(*m_pass.lastFoot);
+      if (near.accepted && near.distance < guided.distance / 2) guided = near;
+    }
 
     // A foot beside the surface, or on a pole that drew the search to it, with the point well off
     // it, may have a better one inside.

@@ -1,8 +1,11 @@
 #include "geom/solid/IntersectingLoops.h"
 
+#include <set>
+
 #include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/faces/LoopNesting.h"
 #include "cdtk/faces/OuterLoops.h"
+#include "cdtk/faces/PointInFace.h"
 #include "cdtk/loops/ConvertedLoops.h"
 #include "cdtk/loops/LoopCrossings.h"
 #include "cdtk/loops/LoopRebuilding.h"
@@ -10,14 +13,44 @@
 
 namespace {
 
-// Where a hole reached beyond the boundary, a loop is left around that part. It runs like a hole
-// but lies in no other loop, and would become a face where there was none.
-void RemovePartsOfHolesOutside(CDtkTopo_Face& face) {
-  std::vector<CDtkTopo_LoopRecord> loops;
-  for (CDtkTopo_Wire& wire : face.Wires()) loops.push_back({.box = wire.GetUVBox(), .wire = &wire});
-  FindLoopContainers(face, loops, HolesBy::kDepth);
-  for (const CDtkTopo_LoopRecord& loop : loops) {
-    if (!loop.container && loop.wire->GetSignedArea() < 0) face.RemoveWire(*loop.wire);
+bool IsHole(const CDtkTopo_Wire& wire) { return wire.GetSignedArea() < 0; }
+
+// Where its middle lies.
+PointPlace PlaceIn(const CDtkTopo_Face& face, const CDtkTopo_CoEdge& coedge) {
+  constexpr double kOnBorder = 1e-4;
+  const CDtk2d_Curve* pcurve = coedge.PCurve();
+  if (!pcurve) return PointPlace::kOnEdge;
+  return ClassifyPoint(face, pcurve->PointAt(pcurve->Range().Middle()), kOnBorder).place;
+}
+
+// Of loops that have been cut where they cross, only those parts bound the face that lie in no
+// hole, and inside an outer loop. The others would lead astray what puts them together.
+void RemovePartsThatBoundNothing(CDtkTopo_Face& face) {
+  std::vector<CDtkTopo_Wire*> loops;
+  for (CDtkTopo_Wire& wire : face.Wires()) {
+    if (wire.Has(WireFlag::kCrossing) || !IsHole(wire)) loops.push_back(&wire);
+  }
+  std::set<const CDtkTopo_CoEdge*> inHole, inOuterLoop;
+  for (CDtkTopo_Wire* loop : loops) {
+    const bool isHole = IsHole(*loop);
+    const auto alone = face.CloneWithoutWires();
+    alone->AddWire(face.RemoveWire(*loop));
+    for (const CDtkTopo_Wire* other : loops) {
+      if (other == loop) continue;
+      for (const CDtkTopo_CoEdge& coedge : other->CoEdges()) {
+        const PointPlace place = PlaceIn(*alone, coedge);
+        if (isHole && place == PointPlace::kInside) inHole.insert(&coedge);
+        if (!isHole && place != PointPlace::kOutside) inOuterLoop.insert(&coedge);
+      }
+    }
+    face.AddWire(alone->RemoveWire(*loop));
+  }
+  for (CDtkTopo_Wire* loop : loops) {
+    const bool isHole = IsHole(*loop);
+    for (CDtkTopo_CoEdge* coedge : loop->Loop()) {
+      if (inHole.contains(coedge) || (isHole && !inOuterLoop.contains(coedge)))
+        loop->RemoveCoEdge(*coedge);
+    }
   }
 }
 
@@ -37,8 +70,8 @@ int RepairIntersectingLoops(CDtkTopo_Solid& solid, const LoopChecks& checks, dou
   for (CDtkTopo_Face& face : solid.Faces()) {
     if (!face.Has(FaceFlag::kCrossingLoops)) continue;
     const bool crossedEachOther = face.CountWires(WireFlag::kCrossing) > 1;
+    if (crossedEachOther && GetSignedArea(face) > 0) RemovePartsThatBoundNothing(face);
     RebuildLoops(face, LoopMode::kLeaveDomain, kRebuildTolerance);
-    if (crossedEachOther && GetSignedArea(face) > 0) RemovePartsOfHolesOutside(face);
     if (OrientWires(face) > 1) severalFaces.push_back(&face);
   }
   for (CDtkTopo_Face* face : severalFaces) SplitByOuterLoops(*face, LoopSenses::kTrust);

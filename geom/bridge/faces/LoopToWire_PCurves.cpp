@@ -86,10 +86,12 @@ LoopToWire::PCurve LoopToWire::ConvertPCurve(const Use& use, bool isForCompariso
   return pcurve;
 }
 
-// Parameters of six digits leave a pcurve beside the pole at which it should stay: its image would
-// be a tiny circle, and the face open there.
+// Parameters of six digits leave a pcurve beside the pole at which it should stay, and so does a
+// surface of few digits, whose pole misses the vertex: its image would be a tiny circle, and the
+// face open there.
 void LoopToWire::MoveOntoPole(Use& use) const {
   constexpr double kSixDigits = 5e-6;
+  constexpr double kLargestMiss = 0.01, kAboutAsFar = 2;
   const bool isCollapsed = use.isFree && use.sourceEdge &&
                            !use.sourceEdge->GetCurve(Dtk_Edge::Trim::kAsStored) &&
                            use.sourceEdge->GetStartVertexId() == use.sourceEdge->GetEndVertexId();
@@ -103,8 +105,17 @@ void LoopToWire::MoveOntoPole(Use& use) const {
     };
     const double low = Coordinate(box.min, along), high = Coordinate(box.max, along);
     const double rounding = kSixDigits * std::max(1.0, inSource(pole).Norm());
-    if ((inSource(low) - inSource(pole)).Norm() <= rounding &&
-        (inSource(high) - inSource(pole)).Norm() <= rounding)
+    const auto pointAt = [&](double value) {
+      return Surface().PointAt(cdtk::Uv(along, value, Coordinate(box.min, Across(along))));
+    };
+    const CDtkTopo_Vertex* vertex = use.edge->StartVertex();
+    const double miss = vertex ? Distance(vertex->Point(), pointAt(pole)) : 0;
+    const auto isAtPole = [&](double value) {
+      return (inSource(value) - inSource(pole)).Norm() <= rounding ||
+             (miss <= kLargestMiss &&
+              Distance(pointAt(value), pointAt(pole)) <= kAboutAsFar * miss);
+    };
+    if (isAtPole(low) && isAtPole(high))
       use.given->Translate(Dtk_2ddir(cdtk::Uv(along, pole - (low + high) / 2, 0)));
   };
   for (const Along along : kBothDirections) {

@@ -110,8 +110,10 @@ class Dtk_UV3D_Convert {
   bool FindFeetOfSamples();
   Dtk_NurbsCurvePtr FitThroughFeet();
   Dtk_NurbsCurvePtr PieceToUV(const Dtk_CurvePtr& piece, const Dtk_Curve* before);
+  bool IsOnePlace(const Dtk_pnt& a, const Dtk_pnt& b) const;
   void RepairDegenerateSamples();
   void RepairDegenerateSample(size_t index);
+  void TurnEndsIntoStrip();
   void HugeBound2dTang();
 
   // --- Curves that are known in the plane ---

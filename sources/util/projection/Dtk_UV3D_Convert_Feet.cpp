@@ -85,6 +85,7 @@ Dtk_UV3D_Convert::Search Dtk_UV3D_Convert::UsualSearch() const {
 // A negative code leaves the sample as it was. With dtkWarningDegeneratePoint it has its foot, but
 // lies farther from it than the tolerance.
 int Dtk_UV3D_Convert::Compute2DFrom3D(CU3_P& sample, const Search& search) const {
+  constexpr double kClearlyBeside = 10;  // tolerances
   const bool isStrict = search.strictness == Strictness::kStrict;
   const ProjectionFlags demand = !isStrict ? kAcceptEarly : m_FarCurve3D ? 0 : kOnSurface;
   Foot foot(m_Surface, sample.Point3D, m_Options.tolerance, kParameters | kDerivatives | demand,
@@ -97,6 +98,10 @@ int Dtk_UV3D_Convert::Compute2DFrom3D(CU3_P& sample, const Search& search) const
     if (!isStrict && m_Surface.GetType() != DTK_TYPE_OFFSET_SURFACE) {
       if (const int failure = JudgeFailure(foot, status)) return failure;
     }
+  } else if (!isStrict && search.seed && foot.Distance() > kClearlyBeside * m_Options.tolerance) {
+    // From a fold the search may have gone up the wrong strip.
+    const Foot anywhere = FootOf(sample.Point3D, kParameters | kDerivatives | kOnSurface);
+    if (anywhere.Distance() < m_Options.tolerance) foot = anywhere;
   }
 
   sample.Point2D = AsPoint(foot.UV());

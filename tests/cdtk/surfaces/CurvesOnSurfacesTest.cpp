@@ -336,6 +336,26 @@ TEST(CurvesOnSurfaces, TheCornersOfACurveInSpaceStayInItsPCurve) {
   }
 }
 
+TEST(CurvesOnSurfaces, ACurveRunsStraightOnOverFolds) {
+  constexpr double kHeight = 13;
+  const auto at = [&](int fold, double y) {
+    return Dtk_pnt(20 * fold / 3.0, y, fold % 2 * kHeight);
+  };
+  CDtk3d_NetData net{{{{4, 2, {0, 0, 1, 2, 3, 3}}, {2, 2, {0, 0, 1, 1}}}}};
+  std::vector<Dtk_pnt> corners;
+  for (const double y : {0, 20})
+    for (int i = 0; i < 4; ++i) net.poles.push_back(at(i, y));
+  for (int i = 0; i < 4; ++i) corners.push_back(at(i, 6 + i));
+  const auto pcurve =
+      CDtk3d_SNurbs::Make(net)->ProjectCurve(*CDtk3d_CNurbs::FromPoles(2, corners), 0.001, 1e-7);
+  ASSERT_TRUE(pcurve);
+  for (int i = 0; i <= 20; ++i) {
+    const Dtk_2dpnt uv = pcurve->PointAt(std::lerp(pcurve->Start(), pcurve->End(), i / 20.0));
+    EXPECT_NEAR(uv.x, 3 * i / 20.0, 1e-6);
+    EXPECT_NEAR(uv.y, (6 + uv.x) / 20, 1e-6);
+  }
+}
+
 // Between few nodes the chords at the ends turn well away from the curve.
 TEST(CurvesOnSurfaces, APCurveLeavesABendAsTheCurveDoes) {
   const auto flat = WavyPatch(8, 0);

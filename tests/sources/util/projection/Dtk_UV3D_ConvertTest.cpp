@@ -295,6 +295,33 @@ TEST(UVConversion, ABendIsFollowedThoughOneParameterIsFarFasterThanTheOther) {
                                 {0.0015, 0.56, 0}})});
 }
 
+// With points of few digits, as files have them: a corner has a foot of its own on each strip.
+TEST(UVConversion, ACurveRunsStraightOnOverFolds) {
+  const auto toFourDecimals = [](double value) { return std::round(1e4 * value) / 1e4; };
+  for (const double height : {4, 13}) {
+    const auto folded = [&](double s, double t) {
+      const double x = 20 * s, z = std::lround(3 * s) % 2 * height;
+      const Dtk_pnt p(0.8 * x + 0.6 * z, 20 * t, 0.8 * z - 0.6 * x);
+      return Dtk_pnt(toFourDecimals(0.6 * p.x - 0.8 * p.y), toFourDecimals(0.8 * p.x + 0.6 * p.y),
+                     toFourDecimals(p.z));
+    };
+    const auto across = [&](double from, double to) {
+      Dtk_tab<Dtk_pnt> points;
+      for (int i = 0; i <= 3; ++i) points.PushBack(folded(i / 3.0, std::lerp(from, to, i / 3.0)));
+      return SplineOf(1, points);
+    };
+    const Dtk_SurfacePtr extrusion =
+        Dtk_LinearExtrusionSurface::Create(across(0, 0), folded(0, 1) - folded(0, 0));
+    for (const Dtk_SurfacePtr& sheet : {Dtk_SurfacePtr(NetOf({1, 4}, {1, 2}, folded)), extrusion}) {
+      SCOPED_TRACE(testing::Message() << height << (sheet == extrusion ? " extrusion" : " net"));
+      const Dtk_CurvePtr uvCurve =
+          Dtk_UV3D_Convert::Curve3DToUV(sheet, across(0.31236, 0.4), {.nearSurface = true});
+      ASSERT_TRUE(uvCurve);
+      EXPECT_LT(Gap(PathOf(uvCurve), PathOf(Segment(0, 0.31236, 1, 0.4))), 1e-4);
+    }
+  }
+}
+
 TEST(UVConversion, ALongStepOnAnOpenSheetIsNoJumpAcrossASeam) {
   const Dtk_SurfacePtr sheet = NetOf({1, 2}, {1, 2}, [](double s, double t) {
     return Dtk_pnt{100 * s, 100 * t, 0};
