@@ -81,7 +81,10 @@ double CDtk3d_Ellipse::ParamOfPoint(const Dtk_pnt& point) const {
   const Dtk_dir local = m_position.ToLocal(point);
   const bool isCentre = local.Norm() < kTolerance;
   const double guess = isCentre ? m_start : OffsetShape().ParamOf(cdtk::InPlane(local));
-  return ProjectPoint(point, guess, kTolerance).t;
+  const auto search = [&](std::optional<double> start) {
+    return ProjectPoint(point, start, kTolerance);
+  };
+  return cdtk::FootOnConic(*this, point, guess, search).t;
 }
 
 CDtk3d_Foot CDtk3d_Ellipse::ProjectPoint(const Dtk_pnt& point, std::optional<double> start,

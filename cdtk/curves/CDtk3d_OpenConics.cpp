@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cdtk/base/CDtkTools_BrepFile.h"
+#include "cdtk/curves/CurveRules.h"
 #include "cdtk/curves2d/CDtk2d_OpenConics.h"
 
 using cdtk::InPlane;
@@ -24,8 +25,11 @@ double CDtk3d_OpenConic::ParamOfPoint(const Dtk_pnt& point) const {
 CDtk3d_Foot CDtk3d_OpenConic::ProjectPoint(const Dtk_pnt& point, std::optional<double> start,
                                            double tolerance) const {
   const double t = m_shape.ParamOf(InPlane(m_position.ToLocal(point)));
-  if (HasOffset()) return CDtk3d_Curve::ProjectPoint(point, start.value_or(t), tolerance);
-  return {t, PointAt(t), std::isfinite(t)};
+  if (!HasOffset()) return {t, PointAt(t), std::isfinite(t)};
+  const auto search = [&](std::optional<double> from) {
+    return CDtk3d_Curve::ProjectPoint(point, from, tolerance);
+  };
+  return start ? search(start) : cdtk::FootOnConic(*this, point, t, search);
 }
 
 std::unique_ptr<CDtk2d_Curve> CDtk3d_OpenConic::FinishMake2d(

@@ -52,6 +52,20 @@ std::optional<CDtk_Foot<Pnt>> EndAt(const Curve& curve, const Pnt& point) {
   return std::nullopt;
 }
 
+// Of a point on a conic. Far inside, the offset curve runs back and forth, and the guess may lead
+// to another part of it: then the search is repeated without one. `search(start)` gives a foot.
+template <class Curve, class Pnt = typename Curve::Point>
+CDtk_Foot<Pnt> FootOnConic(const Curve& curve, const Pnt& point, double guess, const auto& search) {
+  const auto distanceTo = [&](const CDtk_Foot<Pnt>& foot) {
+    if constexpr (kDimension<Pnt> == 2) return (foot.P - point).PeriodicNorm(curve.Periods());
+    return Distance(foot.P, point);
+  };
+  const CDtk_Foot<Pnt> near = search(guess);
+  if (!curve.HasOffset() || !curve.IsBounded() || distanceTo(near) < kTolerance) return near;
+  const CDtk_Foot<Pnt> nearest = search(std::nullopt);
+  return distanceTo(nearest) < distanceTo(near) ? nearest : near;
+}
+
 // Lines whose directions have a larger cross product aren't even tried as one.
 inline constexpr double kJoinableLines = 0.02;
 // Conics whose sizes and centres agree within this may be parts of one.

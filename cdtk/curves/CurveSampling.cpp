@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kMostStepsInChord = 19;
 constexpr double kShrinking = 0.75;
-constexpr double kFreshStart = 10;      // smallest steps, behind a chord that was taken as it came
+constexpr double kFreshStart = 10;      // smallest steps, where the last chord tells nothing
 constexpr double kSamePointPart = 0.1;  // of the tolerance
 constexpr int kStepsOfSmallLoop = 4;
 constexpr double kProbePart = 1e-6;  // of a chord, to see which way the curve runs at its ends
@@ -48,6 +48,7 @@ class Sampler {
 
   Place At(double t) const { return {t, m_pointAt(t)}; }
   bool IsAtEnd(double t) const { return t >= m_end - m_slack; }
+  bool IsFullyRefined() const { return m_samples.points.size() > m_plan.refinedPoints; }
 
   void Append(const Place& place) {
     m_samples.points.push_back(place.P);
@@ -164,7 +165,7 @@ class Sampler {
   Place Advance(const Place& from) {
     const Place reached = FollowChord(from);
     const auto turn = TurnBetween(from, reached);
-    if (turn) m_step = m_firstStep;
+    if (turn) m_step = IsFullyRefined() ? kFreshStart * m_smallestStep : m_firstStep;
     return AtMissedKnot(from, turn.value_or(reached));
   }
 
@@ -196,7 +197,7 @@ class Sampler {
     Chord chord = Try(from, 1);
     while (!chord.isGood) {
       m_step *= kShrinking;
-      if (m_samples.points.size() > m_plan.refinedPoints || m_step < m_smallestStep) {
+      if (IsFullyRefined() || m_step < m_smallestStep) {
         const double left = m_end - chord.end.t;
         m_step = left <= m_smallestStep ? left : kFreshStart * m_smallestStep;
         return chord.end;

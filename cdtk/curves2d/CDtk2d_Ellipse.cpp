@@ -60,7 +60,8 @@ double CDtk2d_Ellipse::AngleOfPoint(const Dtk_2dpnt& point) const {
 }
 
 double CDtk2d_Ellipse::ParamOfPoint(const Dtk_2dpnt& point) const {
-  return ProjectPoint(point, AngleOfPoint(point)).t;
+  const auto search = [&](std::optional<double> start) { return ProjectPoint(point, start); };
+  return cdtk::FootOnConic(*this, point, AngleOfPoint(point), search).t;
 }
 
 CDtk2d_Foot CDtk2d_Ellipse::ProjectPoint(const Dtk_2dpnt& point,

@@ -4,6 +4,7 @@
 
 #include "cdtk/base/CDtkTools_BrepFile.h"
 #include "cdtk/curves/CDtk3d_OpenConics.h"
+#include "cdtk/curves/CurveRules.h"
 
 using cdtk::InSpace;
 
@@ -44,8 +45,11 @@ CDtk2d_Foot CDtk2d_OpenConic::ProjectPoint(const Dtk_2dpnt& point,
   const auto local = ToLocal(point);
   const bool isCentre = !local && m_shape.form == ConicShape::kHyperbola && !HasOffset();
   const double t = isCentre ? m_start : m_shape.ParamOf(local.value_or(Dtk_2ddir()));
-  if (HasOffset()) return CDtk2d_Curve::ProjectPoint(point, start.value_or(t));
-  return {t, PointAt(t), std::abs(t) < kUnbounded};
+  if (!HasOffset()) return {t, PointAt(t), std::abs(t) < kUnbounded};
+  const auto search = [&](std::optional<double> from) {
+    return CDtk2d_Curve::ProjectPoint(point, from);
+  };
+  return start ? search(start) : cdtk::FootOnConic(*this, point, t, search);
 }
 
 // Hyperbola

@@ -200,8 +200,8 @@ bool HasOnlySmoothInnerKnots(const Tables& curve) {
 
 // --- The check ---
 
-// At the knots of the first curve and in the middles of its spans. Repairs leave most parameters
-// alone, so the other curve is searched only where it is elsewhere at the same one.
+// At as many places of each span as the order: a single span may cross another one. Repairs leave
+// most parameters alone, so the other curve is searched only where it is elsewhere at the same one.
 bool LiesOn(const Shape& curve, const Shape& other, double tolerance) {
   const NearestPointOnCurve nearest(other.Spline(), Rational{other.IsRational()});
   const auto isOn = [&](double t) {
@@ -212,7 +212,9 @@ bool LiesOn(const Shape& curve, const Shape& other, double tolerance) {
   };
   for (int i = curve.Order() - 1; i < curve.PoleCount(); ++i) {
     const double from = curve.Knot(i), to = curve.Knot(i + 1);
-    if (from < to && !(isOn(from) && isOn((from + to) / 2))) return false;
+    for (int place = 0; from < to && place < curve.Order(); ++place) {
+      if (!isOn(std::lerp(from, to, 1.0 * place / curve.Order()))) return false;
+    }
   }
   return isOn(curve.KnotEnd());
 }

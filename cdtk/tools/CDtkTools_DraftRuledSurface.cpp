@@ -11,7 +11,6 @@ namespace {
 
 constexpr double kSameAngle = 1e-8;
 
-// With parameters that are spaced like the roots of the chords, over the profile's range.
 CDtk3d_Samples SamplesOf(const CDtk3d_Curve& profile, double tolerance) {
   constexpr size_t kFewestOnCurve = 4;
   constexpr int kEvenSteps = 5;
@@ -25,11 +24,15 @@ CDtk3d_Samples SamplesOf(const CDtk3d_Curve& profile, double tolerance) {
       samples.points.push_back(profile.PointAt(samples.params.back()));
     }
   }
-  if (auto spaced = CDtkTools_ParametrizePoints(samples.points, false)) {
-    MapKnots(*spaced, range.start, range.end);
-    samples.params = std::move(*spaced);
-  }
   return samples;
+}
+
+// Parameters that are spaced like the roots of the chords, over the profile's range.
+std::vector<double> SpacedParams(const CDtk3d_Samples& samples) {
+  auto spaced = CDtkTools_ParametrizePoints(samples.points, false);
+  if (!spaced) return samples.params;
+  MapKnots(*spaced, samples.params.front(), samples.params.back());
+  return std::move(*spaced);
 }
 
 Dtk_dir TangentOr(const CDtk3d_Curve& profile, double t, const Dtk_dir& chord) {
@@ -93,18 +96,19 @@ std::optional<RailPoints> RailPointsOf(const CDtk3d_Curve& profile, const CDtk3d
   const Lean last = LeanOf(draft.endSide, pull.Rotate(*lastLevel, draft.angle), *lastLevel);
 
   const auto& [points, params] = samples;
+  const std::vector<double> spaced = SpacedParams(samples);
   RailPoints rails;
   rails.Add(params.front(), points.front(), Pushed(points.front(), draft.startSide, draft));
   for (size_t i = 1; i + 1 < points.size(); ++i) {
     const auto level = LevelPart(profile.DerivativeAt(params[i]).GetNormalized(), draft.pull);
     if (!level) continue;
-    const double share = (params[i] - params.front()) / (params.back() - params.front());
+    const double share = (spaced[i] - spaced.front()) / (spaced.back() - spaced.front());
     const Dtk_dir upright =
         pull.Rotate(*level, draft.angle + std::lerp(first.about, last.about, share));
     const Dtk_dir side =
         upright.Rotate(level->CrossProduct(upright), std::lerp(first.towards, last.towards, share));
     const Dtk_pnt top = Pushed(points[i], side, draft);
-    if (Distance(top, rails.top.points.back()) > kTolerance) rails.Add(params[i], points[i], top);
+    if (Distance(top, rails.top.points.back()) > kTolerance) rails.Add(spaced[i], points[i], top);
   }
   rails.Add(params.back(), points.back(), Pushed(points.back(), draft.endSide, draft));
   return rails;

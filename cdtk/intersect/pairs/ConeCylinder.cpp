@@ -72,12 +72,17 @@ class PinBesideAxis {
     }
   }
 
-  // The two chains are one branch where they meet.
+  // The two chains are one branch where they meet. In the apex, the cone's u jumps by half a turn,
+  // so the branch is cut there.
   void AddBranches() {
     const bool meetAtStart = IsZero(Distance(m_left.front(), m_right.front()));
     const bool meetAtEnd = IsZero(Distance(m_left.back(), m_right.back()));
     if (meetAtEnd) {
       m_left.insert(m_left.end(), m_right.rbegin() + 1, m_right.rend());
+    } else if (meetAtStart && IsApex(m_left.front())) {
+      AddFromApex(m_left);
+      AddFromApex(m_right);
+      return;
     } else if (meetAtStart) {
       std::ranges::reverse(m_left);
       m_left.insert(m_left.end(), m_right.begin() + 1, m_right.end());
@@ -87,11 +92,36 @@ class PinBesideAxis {
   }
 
   void Add(const std::vector<Dtk_pnt>& points, uint32_t flags) {
-    Seeds seeds = m_section.SeedsAt(points);
-    for (CDtkIntSf_Point& seed : seeds) {
-      if (IsZero(Distance(seed.point, m_cone.GetApex()))) seed.tangent = m_aside;
+    m_section.AddOriented(m_section.Traced(SeedsAt(points), flags));
+  }
+
+  void AddFromApex(const std::vector<Dtk_pnt>& points) {
+    Result half = m_section.Traced(SeedsAt(points), Result::kStartsAtCut);
+    if (half.IsComplete() && m_section.RunsBackwards(*half.curve)) {
+      half.Reverse();
+      half.flags = Result::kEndsAtCut;
     }
-    m_section.AddOriented(m_section.Traced(seeds, flags));
+    m_section.AddResult(std::move(half));
+  }
+
+  Seeds SeedsAt(const std::vector<Dtk_pnt>& points) const {
+    Seeds seeds = m_section.SeedsAt(points);
+    const size_t last = points.size() - 1;
+    if (IsApex(points[0])) SetApex(seeds[0], seeds[1], points[1] - points[0]);
+    if (IsApex(points[last]))
+      SetApex(seeds[last], seeds[last - 1], points[last] - points[last - 1]);
+    return seeds;
+  }
+
+  bool IsApex(const Dtk_pnt& point) const { return IsZero(Distance(point, m_cone.GetApex())); }
+
+  // The apex itself tells no u. There, every branch is square to the plane through the axes.
+  void SetApex(CDtkIntSf_Point& apex, const CDtkIntSf_Point& next, const Dtk_dir& way) const {
+    apex.tangent = TurnedAlong(m_aside, way);
+    const Dtk_pnt beside =
+        next.point - (next.point - apex.point).DotProduct(m_outwards) * m_outwards;
+    apex.uv[kMajor].x =
+        m_section.Unwrapped(kMajor, m_section.ParamOf(kMajor, beside), next.uv[kMajor]).x;
   }
 
   Section& m_section;

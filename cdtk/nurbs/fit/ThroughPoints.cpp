@@ -105,10 +105,12 @@ Ptr CubicThroughSamples(CDtk3d_Samples samples, std::vector<Dtk_dir> derivatives
 }
 
 // With another sample in each span where the cubic strays from the curve, unless the span is
-// shorter than the tolerance.
+// shorter than the tolerance, or the curve jumps there: an offset does so at a corner.
 CDtk3d_Samples WithMissedPlaces(const CDtk3d_Samples& samples, const CDtk3d_Curve& curve,
                                 const CDtk3d_CNurbs& cubic, double tolerance) {
+  constexpr double kJumpPart = 1e-9;  // of the curve's range
   const auto& [points, params] = samples;
+  const double jump = kJumpPart * (params.back() - params.front());
   CDtk3d_Samples closer{{points.front()}, {params.front()}};
   const auto add = [&](double t, const Dtk_pnt& point) {
     closer.params.push_back(t);
@@ -120,7 +122,8 @@ CDtk3d_Samples WithMissedPlaces(const CDtk3d_Samples& samples, const CDtk3d_Curv
       return Distance(cubic.PointAt(t), curve.PointAt(t)) > tolerance;
     };
     const double middle = std::midpoint(params[i - 1], params[i]);
-    if (Distance(points[i - 1], points[i]) > tolerance && (strays(0.25) || strays(0.75)))
+    if (params[i] - params[i - 1] > jump && Distance(points[i - 1], points[i]) > tolerance &&
+        (strays(0.25) || strays(0.75)))
       add(middle, curve.PointAt(middle));
     add(params[i], points[i]);
   }
@@ -324,7 +327,8 @@ Ptr CDtk_PiecewiseCubic(std::span<const Dtk_pnt> points, std::span<const Dtk_dir
 }
 
 Ptr CDtk_CubicAlong(const CDtk3d_Curve& curve, double tolerance) {
-  constexpr int kMostRounds = 20;  // each halves the steps at a corner
+  constexpr int kMostRounds = 20;          // each halves the steps at a corner
+  constexpr size_t kMostSamples = 10'000;  // no cubic comes within a tolerance of 0
   CDtk3d_Samples samples = curve.Discretize(curve.Start(), curve.End(), tolerance);
   for (int round = 0;; ++round) {
     std::vector<Dtk_dir> derivatives;
@@ -332,7 +336,8 @@ Ptr CDtk_CubicAlong(const CDtk3d_Curve& curve, double tolerance) {
     Ptr cubic = CubicThroughSamples(samples, std::move(derivatives));
     if (!cubic || round == kMostRounds) return cubic;
     CDtk3d_Samples closer = WithMissedPlaces(samples, curve, *cubic, tolerance);
-    if (closer.points.size() == samples.points.size()) return cubic;
+    const size_t count = closer.points.size();
+    if (count == samples.points.size() || count > kMostSamples) return cubic;
     samples = std::move(closer);
   }
 }

@@ -153,12 +153,19 @@ std::unique_ptr<CDtk3d_Surf> CDtk3d_Plan::MakeDraftSurface(const CDtk3d_Axis1& p
 CDtk3d_Plan::Curves CDtk3d_Plan::Outline(const Dtk_Plane& plane, bool keepRange,
                                          double tolerance) const {
   const double facing = std::abs(plane.normal.DotProduct(m_position.Z));
-  const double half =
-      HasBoundedRange() ? std::max(Range(kU).Length(), Range(kV).Length()) / 2 : kUnbounded;
+  const bool isBounded = HasBoundedRange();
+  const CDtk3d_ParamRange &u = Range(kU), &v = Range(kV);
+  const double half = isBounded ? std::max(u.Length(), v.Length()) / 2 : kUnbounded;
   Curves outline;
   if (facing > kTolerance && half * facing > tolerance) return outline;
-  outline.push_back(std::make_unique<CDtk3d_Line>(AsPlane().point.ProjectOnPlane(plane).point,
-                                                  m_position.Z.CrossProduct(plane.normal)));
-  if (keepRange && HasBoundedRange()) outline.back()->SetRange(-half, half);
+  const Dtk_dir along = m_position.Z.CrossProduct(plane.normal);
+  const Dtk_pnt middle = isBounded ? PointAt({u.Middle(), v.Middle()}) : AsPlane().point;
+  outline.push_back(std::make_unique<CDtk3d_Line>(middle.ProjectOnPlane(plane).point, along));
+  if (keepRange && isBounded) {
+    const double reach = (u.Length() * std::abs(along.DotProduct(m_position.X)) +
+                          v.Length() * std::abs(along.DotProduct(m_position.Y))) /
+                         2;
+    outline.back()->SetRange(-reach, reach);
+  }
   return outline;
 }

@@ -86,8 +86,7 @@ Ptr FromExtrusion(const CDtk3d_Surf& source) {
 }
 
 // Rails with the same knots and weights have the same in every curve between and beyond them.
-std::optional<CurvePair> BlendsOfRails(const CDtk3d_SRuled& source, const Dtk_Range& values) {
-  CurvePair rails{IsoAsNurbs(source, kU, 0), IsoAsNurbs(source, kU, 1)};
+std::optional<CurvePair> BlendsOfRails(CurvePair rails, const Dtk_Range& values) {
   if (!CDtk3d_CNurbs::MakeCompatible(rails, false) || rails[0]->HasOffset() ||
       rails[1]->HasOffset())
     return std::nullopt;
@@ -105,15 +104,35 @@ std::optional<CurvePair> BlendsOfRails(const CDtk3d_SRuled& source, const Dtk_Ra
   return CurvePair{blend(values.start), blend(values.end)};
 }
 
+// Without its offset. Spacing gives the rails new parameters, so they are cut to the v range first;
+// where that goes past them they keep their own.
+CDtk3d_SRuled::Ptr SpacedCarrierOf(const CDtk3d_SRuled& source) {
+  const Dtk_Range v = InUse(source.Range(kV)), rails = source.KnotDomain(kV).value_or(v);
+  const bool goesPast = !AreSameRange(v, Clipped(v, rails));
+  const bool isPart = !goesPast && !AreSameRange(v, rails);
+  auto carrier = isPart ? source.CloneOnVRange(v.start, v.end) : source.Copy();
+  if (!goesPast) carrier->NormalizeRails(false);
+  carrier->SetOffset(0);
+  return carrier;
+}
+
 Ptr FromRuled(const CDtk3d_SRuled& source) {
-  CDtk3d_SRuled carrier = source;
-  carrier.SetOffset(0);
-  carrier.NormalizeRails(false);
+  const auto carrier = SpacedCarrierOf(source);
   const CDtk3d_ParamRange& u = source.Range(kU);
   const Dtk_Range values{u.min <= -kTolerance ? u.min : 0, u.max >= 1 + kTolerance ? u.max : 1};
-  std::optional<CurvePair> curves = BlendsOfRails(carrier, values);
-  return WithOffset(Between(curves ? std::move(*curves) : IsoPair(carrier, kU, values), kU, values),
-                    source.OffsetDistance());
+  const auto rail = [&](double value) { return IsoAsNurbs(*carrier, kU, value); };
+  std::optional<CurvePair> curves = BlendsOfRails({rail(0), rail(1)}, values);
+  if (!curves && values != Dtk_Range{0, 1}) {
+    // Approximated rails keep their parameters, and with them the rulings.
+    const auto polynomial = [&](double value) {
+      const auto exact = rail(value);
+      return exact ? exact->ApproximateNurbs(kCoarseTolerance) : nullptr;
+    };
+    curves = BlendsOfRails({polynomial(0), polynomial(1)}, values);
+  }
+  return WithOffset(
+      Between(curves ? std::move(*curves) : IsoPair(*carrier, kU, values), kU, values),
+      source.OffsetDistance());
 }
 
 // A profile's offset as one of the surface: when it lies in a plane through the axis, and stays so.

@@ -88,7 +88,10 @@ auto CDtk3d_ProfileSurf::ShapeOfProfile() const -> const ProfileShape& {
 CDtk3d_Foot CDtk3d_ProfileSurf::FootOnProfile(const Dtk_pnt& point, std::optional<double> start,
                                               double tolerance) const {
   const Dtk_Range reach = Hull(Profile().Range(), InUse(Range(kV)));
-  if (Profile().IsPeriodic() || Profile().IsClosed() || AreSameRange(reach, Profile().Range()))
+  // An ellipse is searched along its arc only.
+  const bool seesWhole =
+      Profile().IsClosed() || (Profile().IsPeriodic() && Profile().Kind() != CDtk3d_Kind::kEllipse);
+  if (seesWhole || AreSameRange(reach, Profile().Range()))
     return Profile().ProjectPoint(point, start, tolerance);
   if (!m_widened || !AreSameRange(reach, m_widened->Range())) {
     auto widened = Profile().Clone();

@@ -41,8 +41,8 @@ class Dtk_NurbsSurface : public Dtk_Surface {
  public:
   static constexpr Dtk_TypeId kTypeId = DTK_TYPE_NURBS_SURFACE;
 
-  // Null for what is no surface: counts that don't fit, knots that fall or occur more than
-  // degree + 1 times, a zero among the weights, a degree above 254.
+  // Null for what is no surface: counts that don't fit, falling knots, a zero among the weights, a
+  // degree above 254, inner knots more than degree + 1 times. End knots are cut down to that.
   static Dtk_NurbsSurfacePtr Create(const Dtk_NurbsSurfaceDefinition& definition);
   static Dtk_NurbsSurfacePtr Create(Dtk_NurbsSurfaceArrays arrays);
   // In the form that Spline() answers.

@@ -278,6 +278,25 @@ TEST(Conic, ATurnedEllipseIsAnotherOne) {
   EXPECT_FALSE(ellipse.IsSameGeometry(ellipse.Rotated({{}, kX}, kPi), 1e-6));
 }
 
+// Beyond its centres of curvature the offset curve runs back and forth.
+TEST(Conic, FindsItsOwnPointsFarInside) {
+  const auto expectFound = [](const auto& rows, const auto& setOffset) {
+    for (const auto& row : rows) {
+      const bool isEllipse = row.name == "Ellipse";
+      if (!isEllipse && row.name != "Hyperbola" && row.name != "Parabola") continue;
+      SCOPED_TRACE(row.name);
+      const auto curve = row.curve->Clone();
+      setOffset(*curve, isEllipse ? 4 : -6);
+      for (const double t : curve_table::Params(*curve)) {
+        const auto point = curve->PointAt(t);
+        EXPECT_LT(Distance(curve->PointAt(curve->ParamOfPoint(point)), point), 1e-3) << t;
+      }
+    }
+  };
+  expectFound(ConicRowsInPlane(), [](CDtk2d_Curve& c, double offset) { c.SetOffset(offset); });
+  expectFound(ConicRowsInSpace(), [](CDtk3d_Curve& c, double offset) { c.SetOffset(offset, kZ); });
+}
+
 TEST(Conic, TheThirdDerivativeInSpaceHasTheOffset) {
   CDtk3d_Ellipse ellipse(1, 2, {}, kX, kY);
   ellipse.Offset(0.3, {0.2, 0.1, 1});

@@ -40,6 +40,20 @@ TEST(Sampling, ChordsFollowCurvesOfEveryBuild) {
   }
 }
 
+// Arcs to and fro. Behind the 200th point no step shrinks any more.
+TEST(Sampling, StaysCloseBehindManyCornersThatTurnBack) {
+  constexpr int kArcs = 20;
+  std::vector<Dtk_pnt> poles{{0, 0, 0}};
+  std::vector<double> knots{0, 0, 0};
+  for (int i = 1; i <= kArcs; ++i) {
+    poles.insert(poles.end(), {{5, i + 2.0, 0}, {i % 2 * 10.0, 1.0 * i, 0}});
+    knots.insert(knots.end(), 2, i);
+  }
+  knots.push_back(kArcs);
+  const auto curve = CurveOf<CDtk3d_CNurbs>(3, poles, knots);
+  ExpectCloseChords(curve, curve.Discretize(0, kArcs, 0.01), 0.02);
+}
+
 TEST(Sampling, GivesFewPointsWhereThereIsLittleToSee) {
   const CDtk3d_Line line({}, kX);
   const auto point = CDtk3d_CNurbs::FromPoles(3, {{1, 1, 1}, {1, 1, 1}, {1, 1, 1}});

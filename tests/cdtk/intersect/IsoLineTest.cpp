@@ -63,6 +63,32 @@ TEST(IsoLine, AnArchMayReachOverTheLineBetweenItsSamples) {
   }
 }
 
+TEST(IsoLine, AWindingCurveMeetsTheCopiesOfTheLineToo) {
+  const Points nodes{{0, 0}, {1, 8}, {2, 17}, {3, 28}};
+  const struct {
+    Curve curve;
+    int count;
+  } cases[] = {{CDtk2d_Line::Through({0, 0}, {3, 28}), 3},
+               {CDtk2d_Circle(9, {}).Clone(), 4},
+               {CDtk2d_Ellipse(14, 2, {}).Clone(), 4},
+               {CDtk2d_CNurbs::FromPoles(3, nodes), 3},
+               {CDtk2d_Polygon::Make(nodes), 3}};
+  for (const auto& [curve, count] : cases) {
+    SCOPED_TRACE(static_cast<int>(curve->Kind()));
+    curve->SetPeriods({0, 10});
+    const CDtk2d_IsoLineInter iso(*curve, IsoAxis::kConstantV, 5, 1e-6, 10);
+    EXPECT_EQ(iso.Count(), count);
+    double previous = curve->Start();
+    for (const auto& [position, t, flags] : iso.Crossings()) {
+      EXPECT_GT(t, previous);
+      EXPECT_NEAR(std::remainder(curve->PointAt(t).y - 5, 10), 0, 1e-6);
+      EXPECT_NEAR(curve->PointAt(t).x, position, 1e-6);
+      EXPECT_EQ(flags, kCrosses);
+      previous = t;
+    }
+  }
+}
+
 TEST(IsoLine, EndsAndTouchesTellTheirSide) {
   const auto segment = [](Dtk_2dpnt a, Dtk_2dpnt b) -> Curve { return CDtk2d_Line::Through(a, b); };
   const auto polygon = [](Points points) -> Curve { return CDtk2d_Polygon::Make(points); };

@@ -34,6 +34,14 @@ TEST(NurbsRepair, EqualPolesDontBendTheCurveAndItsCornersAreFound) {
   }
 }
 
+// The repaired curve turns back elsewhere, but crosses the given one in its middle.
+TEST(NurbsRepair, ASingleSpanThatTurnsBackKeepsItsShape) {
+  const auto given = CurveOf<CDtk3d_CNurbs>(4, {{2, 1, 0}, {0, 0, 0}, {0, 0, 0}, {10, 5, 0}});
+  const auto repaired = CDtk_RepairPCurve(given.Shape().Tables());
+  ASSERT_TRUE(repaired);
+  EXPECT_LT(DeviationFrom(*CDtk3d_CNurbs::Make(repaired->tables), given), 0.001);
+}
+
 TEST(NurbsRepair, TakesOutWhatDoesNotShapeTheCurve) {
   const Dtk_pnt a{0, 0, 0}, b{1, 0, 0}, c{2, 0, 0}, d{4, 0, 0};
   const struct {

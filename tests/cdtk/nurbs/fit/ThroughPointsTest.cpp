@@ -231,8 +231,20 @@ TEST(Approximation, OfAnyCurveKeepsItsParameters) {
 }
 
 TEST(Approximation, HasTheCornersOfTheCurve) {
-  const auto bracket = CurveOf<CDtk3d_CNurbs>(2, {{0, 0, 0}, {100, 0, 0}, {100, 50, 0}});
+  auto bracket = CurveOf<CDtk3d_CNurbs>(2, {{0, 0, 0}, {100, 0, 0}, {100, 50, 0}});
   EXPECT_LT(DeviationFrom<CDtk3d_Curve>(*bracket.ApproximateNurbs(0.01), bracket), 0.01);
+  bracket.SetOffset(20, kZ);  // it jumps there
+  const auto beside = bracket.ApproximateOffset(0.01);
+  ASSERT_TRUE(beside);
+  EXPECT_LT(DeviationFrom<CDtk3d_Curve>(*beside, bracket), 0.01);
+}
+
+TEST(Approximation, EndsAlsoWhereNoCubicIsCloseEnough) {
+  auto wave = Wave<CDtk3d_CNurbs>();
+  wave.SetOffset(0.5, kZ);
+  const auto closest = wave.ApproximateOffset(0);
+  EXPECT_LT(DeviationFrom<CDtk3d_Curve>(*closest, wave), 1e-6);
+  EXPECT_LT(closest->PoleCount(), 30'000);
 }
 
 TEST(Approximation, OfManyPointsHasFewPolesAndTellsItsTrueError) {

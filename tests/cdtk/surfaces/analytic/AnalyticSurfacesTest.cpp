@@ -470,6 +470,22 @@ TEST(AnalyticOutlines, KeepTheRangeFromEitherSide) {
   }
 }
 
+TEST(AnalyticOutlines, OfABoundedPlaneIsItsShadow) {
+  CDtk3d_Plan plane(kFrame);
+  plane.SetRange(kU, 10, 14);
+  plane.SetRange(kV, -3, 5);
+  const Dtk_dir diagonal = (kX + kY).GetNormalized();
+  for (const auto& [view, ends] : {std::pair{kX, std::pair{At(0, -3, 0), At(0, 5, 0)}},
+                                   {kY, {At(14, 0, 0), At(10, 0, 0)}},
+                                   {diagonal, {At(14, -3, 0), At(10, 5, 0)}}}) {
+    const Dtk_Plane screen{kFrame.origin, view};
+    const auto outline = plane.ProjectOnPlane(screen, true, 1e-6);
+    ASSERT_EQ(outline.size(), 1u);
+    EXPECT_LT(Distance(outline[0]->StartPoint(), ends.first.ProjectOnPlane(screen).point), 1e-9);
+    EXPECT_LT(Distance(outline[0]->EndPoint(), ends.second.ProjectOnPlane(screen).point), 1e-9);
+  }
+}
+
 TEST(AnalyticDrafts, TiltAboutTheSectionAtThePull) {
   const CDtk3d_Axis1 pull(At(7, 7, 3), kZ);
   const CDtk3d_Plan wall({At(10, 0, 0), kY, kZ});

@@ -1,4 +1,5 @@
 // What the table of shapes can't see of extrusions, revolutions and ruled surfaces.
+#include "cdtk/curves/CDtk3d_Ellipse.h"
 #include "cdtk/tools/CDtkTools_DraftRuledSurface.h"
 #include "tests/cdtk/surfaces/Records.h"
 #include "tests/cdtk/surfaces/swept/SweptRows.h"
@@ -217,6 +218,18 @@ TEST(SweptPoints, HaveTheirFootBesideALeaningExtrusion) {
   }
 }
 
+TEST(SweptPoints, BeyondTheArcOfAnEllipseAreFound) {
+  CDtk3d_Ellipse arc(6, 10, {30, 0, 0}, {1, 0, 0}, {0, 0, 1});
+  arc.SetRange(0.3, 2.5);
+  const CDtk3d_SExtrud extruded(arc, Dtk_dir(0, 8, 0));
+  const CDtk3d_SRevol turned(arc, kZ);
+  for (const CDtk3d_Surf* part : std::initializer_list<const CDtk3d_Surf*>{&extruded, &turned}) {
+    const auto whole = part->Clone();
+    whole->SetRange(kV, 0, kTwoPi);
+    ExpectHolds(*whole, *whole);
+  }
+}
+
 TEST(SweptOffsets, OfRuledSurfacesAreToldByTheirRails) {
   const auto ruled = CDtk3d_SRuled::Make(Wave(), Segment({0, 9, 0}, {9, 9, 5}));
   const auto other = ruled->Clone();
@@ -333,6 +346,27 @@ TEST(Ruled, RailsAreSpacedByTheirPolygonAndLevelled) {
   EXPECT_NEAR(uneven->SecondRail().GetMidPoint().z, 5.5, 1e-12);
 }
 
+// It reaches beyond the rails, and they are spaced anew, so neither weights nor a part must count.
+TEST(Ruled, TheNurbsFormHasTheSameCornersAndPoints) {
+  CDtk3d_Ellipse arc(6, 12, {0, 0, 20}, {1, 0, 0}, {0, 1, 0});
+  arc.SetRange(0.3, 2.5);
+  const auto chain =
+      CDtk3d_CNurbs::Make({.order = 3,
+                           .poles = {{10, 0, 0}, {9, 5, 0}, {8, 8, 0}, {3, 14, 0}, {-9, 4, 0}},
+                           .knots = {0, 0, 0, 0.2, 0.2, 1, 1, 1}});
+  for (const Dtk_Range& part : {Dtk_Range{0, 1}, {0.3, 0.8}}) {
+    SCOPED_TRACE(part.end);
+    const auto ruled = CDtk3d_SRuled::Make(*chain, arc);
+    ruled->SetRange(kV, part.start, part.end);
+    const auto nurbs = CDtk3d_SNurbs::FromSurface(*ruled);
+    ASSERT_TRUE(nurbs);
+    ExpectHolds(*nurbs, *ruled, 0.01);
+    for (const auto& [u, v] : {std::pair{0, 0}, {0, 1}, {1, 0}, {1, 1}})
+      EXPECT_LT(Distance(nurbs->PointAt(Place(*nurbs, u, v)), ruled->PointAt(Place(*ruled, u, v))),
+                0.01);
+  }
+}
+
 TEST(ProfileSurfaces, TellWhereTheirProfileBreaks) {
   CDtk3d_SExtrud wall(TwoPieces(0), Dtk_dir(0, 0, 5));
   EXPECT_EQ(wall.FindVSplitParameters({0, 2}, 0, false, 0), std::vector{1.0});
@@ -396,6 +430,21 @@ TEST(Draft, WallsLeanByTheAngleAlongTheWholeProfile) {
     }
   }
   EXPECT_FALSE(CDtk3d_SExtrud(circle, kZ.direction).MakeDraftSurface({{}, slant}, kAngle));
+}
+
+TEST(Draft, TheAngleStaysOnAProfileOfUnevenSpeed) {
+  constexpr double kAngle = 0.3;
+  const Dtk_dir up = kZ.direction;
+  const auto profile = CDtk3d_CNurbs::FromPoles(
+      4, {{0, 0, 0}, {10, 12, 0}, {22, 15, 0}, {30, -4, 0}, {41, -9, 0}, {50, 6, 0}});
+  const auto sideAt = [&](double t) {
+    return up.Rotate(profile->DerivativeAt(t).GetNormalized(), kAngle);
+  };
+  const auto wall = CDtkTools_MakeDraftRuledSurface(
+      *profile, {up, kAngle, sideAt(profile->Start()), sideAt(profile->End()), 8});
+  ASSERT_TRUE(wall);
+  for (const Dtk_2dpnt& uv : Places(*wall))
+    EXPECT_NEAR(wall->Normal(uv).DotProduct(up), std::sin(kAngle), 0.003) << uv;
 }
 
 TEST(Draft, RulingsEndAtTheFirstPlaneAhead) {

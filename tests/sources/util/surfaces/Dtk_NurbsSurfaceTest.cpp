@@ -86,6 +86,25 @@ TEST_F(Dtk_NurbsSurfaceTest, RefusesWhatIsNoSurface) {
   }
 }
 
+TEST_F(Dtk_NurbsSurfaceTest, EndKnotsBeyondTheOrderBringIdlePoints) {
+  const Dtk_NurbsSurfaceArrays sound = rational->GetArrays();
+  Dtk_NurbsSurfaceArrays arrays{3, 2, {0}, sound.vKnots};
+  arrays.uKnots.Append(sound.uKnots);
+  arrays.vKnots.PushBack(2);
+  for (int i = -1; i < 6; ++i)
+    for (int j = 0; j < 5; ++j) {
+      const bool isIdle = i < 0 || j == 4;
+      const size_t at = isIdle ? 0 : static_cast<size_t>(4 * i + j);
+      arrays.points.PushBack(isIdle ? Dtk_pnt{99, 99, 99} : sound.points[at]);
+      arrays.weights.PushBack(sound.weights[at]);
+    }
+  const Dtk_NurbsSurfacePtr surface = Dtk_NurbsSurface::Create(arrays);
+  ASSERT_TRUE(surface);
+  EXPECT_EQ(surface->GetNumUPoints(), 6u);
+  EXPECT_EQ(surface->GetNumVPoints(), 4u);
+  ExpectSamePoints(*surface, *rational, 1e-12);
+}
+
 TEST_F(Dtk_NurbsSurfaceTest, OnlyClosedDirectionsGoRound) {
   EXPECT_EQ(*polynomial->EvaluatePoint(-3e-5, 1), *polynomial->EvaluatePoint(0, 1));
   EXPECT_EQ(polynomial->EvaluatePoint(-0.5, 1).status, dtkErrorOutOfRange);
