@@ -222,6 +222,32 @@ bool ExtendEnd(BSpline& curve, double end) {
   return true;
 }
 
+bool ExtendEndStraight(BSpline& curve, double end, std::span<const double> slope) {
+  constexpr double kRounding = 1e-9;
+  const double joint = DomainEnd(curve);
+  if (!(end > joint) || !std::isfinite(end)) return false;
+  CutToRange(curve, DomainStart(curve), joint);
+  const size_t dimension = Dimension(curve);
+  const std::vector<double> last(curve.points.end() - curve.dimension, curve.points.end());
+  const double speed = curve.degree / (joint - curve.knots[PointCount(curve) - 1]);
+  bool isSmooth = true;
+  for (size_t k = 0; k < dimension; ++k) {
+    const double own = speed * (last[k] - curve.points[curve.points.size() - 2 * dimension + k]);
+    isSmooth &= std::abs(own - slope[k]) <= kRounding * std::max(1.0, std::abs(own));
+  }
+  if (isSmooth) {  // the points beside the joint will tell where it is
+    curve.points.resize(curve.points.size() - dimension);
+    curve.knots.pop_back();
+  }
+  for (int i = 1; i <= curve.degree; ++i) {
+    const double way = (end - joint) * i / curve.degree;
+    for (size_t k = 0; k < dimension; ++k) curve.points.push_back(last[k] + way * slope[k]);
+  }
+  curve.knots.pop_back();
+  curve.knots.insert(curve.knots.end(), Order(curve), end);
+  return true;
+}
+
 BSpline ToBezierPieces(const BSpline& curve) {
   const double start = DomainStart(curve);
   const double end = DomainEnd(curve);

@@ -74,6 +74,10 @@ bool CutToRange(BSpline& curve, double start, double end);
 // the way.
 bool ExtendEnd(BSpline& curve, double end);
 
+// The same by the straight line with that slope: so many numbers as a point has. Where the slope is
+// the curve's own, the joint is smooth, and its knot occurs degree - 1 times.
+bool ExtendEndStraight(BSpline& curve, double end, std::span<const double> slope);
+
 // The domain's polynomial pieces: the same curve with every knot degree + 1 times. Piece i has the
 // points i * (degree + 1) to i * (degree + 1) + degree, its Bezier points, and runs from
 // knots[i * (degree + 1)] to knots[(i + 1) * (degree + 1)].

@@ -20,12 +20,12 @@ std::array<Dtk_2dpnt, 4> CornersOf(const CDtk3d_Surf& surface) {
 
 Along DirectionOf(Side side) { return side == kBottom || side == kTop ? kU : kV; }
 
-// Whether the side is the opposite one over again.
+// Whether the side is the opposite one over again. Two that are points stay two, even in one place.
 bool RepeatsSeam(const CDtk3d_Surf& surface, Side side) {
   if (side < kTop) return false;
   const CDtk3d_ParamRange& across = surface.Range(Across(DirectionOf(side)));
   return across.IsPeriodic() ? std::abs(across.Length() - across.period) <= cdtk::kTolerance
-                             : across.closed;
+                             : across.closed && !across.HasPointBoundary();
 }
 
 SideCurves CurvesOfSides(const CDtk3d_Surf& surface) {

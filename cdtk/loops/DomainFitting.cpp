@@ -44,9 +44,21 @@ class DomainFit {
   bool LeavesDomain(Along along) const {
     const CDtk2d_Box box = m_face.GetUVBox();
     const Dtk_Range side = SideOf(box, along);
-    return Range(along).HasSeam() && box.valid &&
-           (side.start < Range(along).boundMin - m_margins[along] ||
-            side.end > Range(along).boundMax + m_margins[along]);
+    const CDtk3d_ParamRange& range = Range(along);
+    if (!range.HasSeam() || !box.valid) return false;
+    return side.start < range.boundMin - m_margins[along] ||
+           side.end > range.boundMax + m_margins[along] ||
+           (!range.IsPeriodic() && (PassesCorner(along, side.start, range.boundMin) ||
+                                    PassesCorner(along, range.boundMax, side.end)));
+  }
+
+  // On a long profile the margin is more than a face may keep beyond a corner.
+  bool PassesCorner(Along along, double outer, double inner) const {
+    if (!(outer < inner - cdtk::kTolerance)) return false;
+    const double across = SideOf(m_face.GetUVBox(), Across(along)).Middle();
+    const CDtk3d_Surf& surface = *m_face.Surface();
+    return cdtk::Distance(surface.PointAt(Uv(along, outer, across)),
+                          surface.PointAt(Uv(along, inner, across))) > cdtk::kCoarseTolerance;
   }
 
   void FoldIntoDomain() {

@@ -215,13 +215,17 @@ CDtkTopo_Face* SplitAtIsoParameter(CDtkTopo_Face& face, Along fixed, double valu
 
 int SplitPeriodicFace(CDtkTopo_Face& face, double tolerance) {
   if (!face.Surface()) return 0;
-  const Halves inU = HalveIfRound(face, kU, tolerance);
-  if (inU.failed) return -1;
-  int count = inU.added != nullptr;
-  if (face.Wires().IsEmpty() || !face.Surface()->Range(kV).HasSeam()) return count;
-  const Halves inV = HalveIfRound(face, kV, tolerance);
-  if (inV.failed) return -1;
-  count += inV.added != nullptr;
-  if (inU.added) count += HalveIfRound(*inU.added, kV, tolerance).added != nullptr;
+  // Two poles in one place are parted before a cut can take one for the other.
+  const CDtk3d_ParamRange& v = face.Surface()->Range(kV);
+  const Along first = v.HasSeam() && v.startIsPoint && v.endIsPoint ? kV : kU;
+  const Along second = Across(first);
+  const Halves halves = HalveIfRound(face, first, tolerance);
+  if (halves.failed) return -1;
+  int count = halves.added != nullptr;
+  if (face.Wires().IsEmpty() || !face.Surface()->Range(second).HasSeam()) return count;
+  const Halves quarters = HalveIfRound(face, second, tolerance);
+  if (quarters.failed) return -1;
+  count += quarters.added != nullptr;
+  if (halves.added) count += HalveIfRound(*halves.added, second, tolerance).added != nullptr;
   return count;
 }

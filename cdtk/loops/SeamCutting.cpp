@@ -59,14 +59,14 @@ class SeamInsertion {
   const CDtk3d_Surf& Surface() const { return *m_face.Surface(); }
   double BoundStart() const { return Surface().Range(m_fixed).boundMin; }
 
-  // Away from loops that run along the natural bound.
+  // Away from loops that run along the natural bound. A seam with a corner can't leave it.
   void ChoosePlace() {
     m_seam = BoundStart();
     if (Surface().Kind() == CDtk3d_Kind::kSNurbs) {
       ChoosePlaceOnNurbs();
     } else if (Surface().Kind() == CDtk3d_Kind::kTorus && m_fixed == kV) {
       TurnTorus();
-    } else if (HasIsoPCurveAt(m_face, m_fixed, m_seam)) {
+    } else if (Surface().Range(m_fixed).IsPeriodic() && HasIsoPCurveAt(m_face, m_fixed, m_seam)) {
       LeaveIsoLine();
     }
   }
@@ -291,6 +291,11 @@ LoopStatus AcrossSeamOf(Along fixed) {
   return fixed == kU ? LoopEnds::kAcrossUSeam : LoopEnds::kAcrossVSeam;
 }
 
+// Loops that go round the surface the other way may pass a seam, unless it is a corner.
+bool MayPassSeam(const CDtk3d_Surf& surface, Along fixed, LoopStatus status) {
+  return surface.Range(fixed).IsPeriodic() && (status & AcrossSeamOf(Across(fixed)));
+}
+
 void FoldBesideSeams(CDtkTopo_Face& face, LoopStatus status) {
   constexpr double kPartOfFace = 0.1, kLargestGap = 0.001;
   const CDtk2d_Box box = face.GetUVBox();
@@ -299,8 +304,8 @@ void FoldBesideSeams(CDtkTopo_Face& face, LoopStatus status) {
   for (const Along along : kBothDirections) {
     const CDtk3d_ParamRange& range = face.Surface()->Range(along);
     const bool isBeyond = SideOf(box, along).end > range.boundMax + gap;
-    if (range.HasSeam() &&
-        ((status & AcrossSeamOf(along)) || (isBeyond && !(status & AcrossSeamOf(Across(along))))))
+    if (range.HasSeam() && ((status & AcrossSeamOf(along)) ||
+                            (isBeyond && !MayPassSeam(*face.Surface(), along, status))))
       FoldAround(face, along, range.boundMin, kTolerance);
   }
 }
@@ -341,7 +346,7 @@ void InsertSeamEdges(CDtkTopo_Face& face, CDtkTopo_Solid* solid, SeamInput input
     const bool startsBefore = SideOf(box, fixed).start < range.boundMin - kTolerance;
     isCrossed[fixed] =
         range.HasSeam() && ((status & AcrossSeamOf(fixed)) ||
-                            (startsBefore && !(status & AcrossSeamOf(Across(fixed)))));
+                            (startsBefore && !MayPassSeam(*face.Surface(), fixed, status)));
   }
   if (isCrossed[kU]) SeamInsertion(face, *solid, kU, tolerance).Run();
   if (!isCrossed[kV] || face.Wires().IsEmpty()) return;

@@ -171,7 +171,7 @@ class CDtk3d_CNurbs final : public CDtk_NurbsCurve<CDtk3d_Curve>,
   bool TrimToRange(double t1, double t2);
   // Makes [t1, t2] the knot range, by cutting and prolonging. A range that is wholly outside the
   // knots, or too short to be cut, leaves a straight curve over [0, 1]. A closed curve isn't
-  // prolonged: it has one turn at most.
+  // prolonged: it leads on over its seam, and has one turn at most.
   bool Segment(double t1, double t2, Beyond beyond = {});
 
   // The carrier, going on past the end of its knot range. By a length it is a polynomial, and the

@@ -63,6 +63,12 @@ bool CDtk3d_CNurbs::Segment(double t1, double t2, Beyond beyond) {
   }
 
   const KnotRange asked{std::min(t1, t2), std::max(t1, t2)};
+  const bool leavesKnots =
+      asked.start < m_shape.KnotStart() - tolerance || asked.end > m_shape.KnotEnd() + tolerance;
+  if (m_closed && !m_periodic && leavesKnots &&
+      asked.end - asked.start < m_shape.KnotLength() + tolerance) {
+    return SetShapeIfAny(OverRangeOfRing(m_shape, asked));  // over the corner at the seam
+  }
   if (!m_periodic && (asked.start > m_shape.KnotEnd() - tolerance ||
                       asked.end < m_shape.KnotStart() + tolerance)) {
     return SetShapeIfAny(NurbsShape::Straight(EvaluateBase(asked.start, 0, beyond).P,

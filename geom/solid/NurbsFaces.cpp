@@ -6,7 +6,7 @@
 #include "cdtk/loops/IsoSplitting.h"
 #include "cdtk/surfaces/RangeRules.h"
 #include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
-#include "cdtk/surfaces/swept/CDtk3d_ProfileSurf.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRevol.h"
 #include "geom/bridge/surfaces/CDtk_SNurbsConversion.h"
 #include "geom/solid/Purge.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
@@ -116,6 +116,12 @@ void PrepareNurbsSurface(CDtkTopo_Face& face) {
   face.EditSurface()->SetOffset(offset);
 }
 
+// A circle makes a torus then, which transmit data can hold whole.
+bool IsTurnedAboutTangent(const CDtk3d_SRevol& surface) {
+  const CDtk3d_ParamRange& v = surface.Range(kV);
+  return surface.Profile().Kind() == CDtk3d_Kind::kEllipse && v.startIsPoint && v.endIsPoint;
+}
+
 bool MayGoRound(const CDtk3d_Surf& surface) {
   const auto* swept = dynamic_cast<const CDtk3d_ProfileSurf*>(&surface);
   const bool hasSpline = swept && swept->Profile().Kind() == CDtk3d_Kind::kCNurbs;
@@ -125,7 +131,8 @@ bool MayGoRound(const CDtk3d_Surf& surface) {
     case CDtk3d_Kind::kSExtrud:
       return hasSpline;
     case CDtk3d_Kind::kSRevol:
-      return hasSpline && surface.Range(kV).HasSeam();
+      return surface.Range(kV).HasSeam() &&
+             (hasSpline || IsTurnedAboutTangent(static_cast<const CDtk3d_SRevol&>(surface)));
     default:
       return surface.Kind() == CDtk3d_Kind::kSRuled;
   }

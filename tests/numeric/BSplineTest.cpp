@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -266,6 +267,28 @@ TEST(BSpline, AnExtendedEndContinuesTheLastPolynomial) {
     for (const double part : {0.0, 0.3, 0.7, 0.9, 0.99, 1.0}) {
       const double t = std::lerp(DomainStart(curve), end, part);
       EXPECT_LT(Distance(PointAt(curve, t), PointAt(clamped, t)), 1e-11);
+    }
+  }
+}
+
+TEST(BSpline, GoesOnStraightAndSmoothly) {
+  RandomSpline random(42);
+  for (int round = 0; round < 20; ++round) {
+    BSpline curve = random.Curve(random.Integer(1, 5), 2, round % 2);
+    CutToRange(curve, DomainStart(curve), DomainEnd(curve));
+    const double joint = DomainEnd(curve), end = joint + random.Number(0.1, 3);
+    std::array<double, 4> last{};
+    Evaluate(curve, joint, 1, last);
+    BSpline longer = curve;
+    ASSERT_TRUE(ExtendEndStraight(longer, end, std::span(last).last(2)));
+    EXPECT_TRUE(IsValid(longer));
+    EXPECT_EQ(KnotMultiplicity(longer.knots, joint), curve.degree - 1);
+    for (const double part : {0.3, 1.0}) {
+      const double way = part * (end - joint);
+      const std::vector<double> expected{last[0] + way * last[2], last[1] + way * last[3]};
+      EXPECT_LT(Distance(PointAt(longer, joint + way), expected), 1e-11);
+      const double inside = std::lerp(DomainStart(curve), joint, part);
+      EXPECT_LT(Distance(PointAt(longer, inside), PointAt(curve, inside)), 1e-11);
     }
   }
 }

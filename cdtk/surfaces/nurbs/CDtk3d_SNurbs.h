@@ -184,6 +184,7 @@ class CDtk3d_SNurbs final : public CDtk3d_Surf {
   bool ExtendDirection(Along along, const Dtk_Range& range, Beyond beyond = {});
   // By lengths on the middle iso-curve. With rangeOnly the poles stay, and it never fails.
   bool ExtendByLength(Along along, double before, double after, bool rangeOnly, Beyond beyond = {});
+  // What would pass the seam of a closed direction is all of it.
   std::unique_ptr<CDtk3d_Surf> CloneExtended(const CDtk3d_Margins& margins, const Dtk_2dpnt& at,
                                              bool rangesOnly = false) const override;
 

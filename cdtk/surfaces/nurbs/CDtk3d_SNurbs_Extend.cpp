@@ -1,32 +1,12 @@
-// A NURBS surface made larger: its rows are prolonged as curves, and a skin is laid through them.
+// A NURBS surface made larger.
 #include <utility>
 
 #include "cdtk/surfaces/RangeRules.h"
-#include "cdtk/surfaces/nurbs/GrevilleParam.h"
+#include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
 
 using namespace cdtk;
 
 namespace {
-
-// A row for each pole across. Those that couldn't be prolonged are null.
-CDtk3d_Skin ProlongedRows(const CDtk3d_NurbsNet& net, Along along, const Dtk_Range& range,
-                          Beyond beyond) {
-  constexpr double kOffPoint = 0.001;  // of the domain
-  const Along across = Across(along);
-  const Dtk_Range domain = net.Domain(across);
-  CDtk3d_Skin skin{.order = net.Order(across), .knots = net.Direction(across).knots};
-  for (int j = 0; j < net.PoleCount(across); ++j) {
-    double t = GrevilleParam(net, across, j);
-    auto row = CDtk3d_CNurbs::Make(net.IsoCurvePoles(across, t));
-    if (row && net.IsRational() && row->IsDegenerate()) {
-      t += (t < domain.Middle() ? kOffPoint : -kOffPoint) * domain.Length();
-      row = CDtk3d_CNurbs::Make(net.IsoCurvePoles(across, t));
-    }
-    skin.params.push_back(t);
-    skin.curves.push_back(row ? row->ExtendAsNurbs(range.start, range.end, beyond) : nullptr);
-  }
-  return skin;
-}
 
 bool IsTooFarForPolynomials(const CDtk3d_NurbsNet& net, Along along, const Dtk_Range& range) {
   constexpr double kMostSpans = 100;
@@ -89,15 +69,10 @@ void Lengthen(CDtk3d_SNurbs& surface, Along along, double before, double after, 
 }  // namespace
 
 bool CDtk3d_SNurbs::ExtendRows(Along along, const Dtk_Range& range, Beyond beyond) {
-  Ptr rebuilt = MakeSkin(ProlongedRows(m_net.Clamped(), along, range, beyond));
-  if (!rebuilt) return false;
-  if (along == kV) rebuilt->SwapUV();
-  const Along across = Across(along);
-  if (Range(across).IsPeriodic() && rebuilt->Range(across).closed)
-    rebuilt->SetPeriodic(across, Range(across).period);
-  rebuilt->SetOffset(m_offset);
-  rebuilt->SetParamTransform(m_mapping);
-  *this = std::move(*rebuilt);
+  std::optional<CDtk3d_NurbsNet> net = m_net.Prolonged(along, range, beyond);
+  if (net) net = net->ExtractPiece(along, range);
+  if (!net) return false;
+  SetCutNet(std::move(*net), kClosingGap);
   return true;
 }
 
@@ -151,6 +126,10 @@ std::unique_ptr<CDtk3d_Surf> CDtk3d_SNurbs::CloneExtended(const CDtk3d_Margins& 
     };
     const Side first = take(-1, window.start, margins.before);
     const Side last = take(1, window.end, margins.after);
+    if (Range(along).closed && std::max(first.margin, last.margin) > kTolerance) {
+      reached[along] = InUse(clone->Range(along));
+      continue;
+    }
     const Dtk_Range range = RisingOr({first.t, last.t}, window);
     clone->SetRange(along, range.start, range.end);
     Lengthen(*clone, along, first.margin, last.margin, rangesOnly);

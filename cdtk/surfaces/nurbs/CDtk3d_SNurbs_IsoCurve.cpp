@@ -35,7 +35,12 @@ std::unique_ptr<CDtk3d_Curve> CDtk3d_SNurbs::IsoCurve(Along fixed, double value,
       std::abs(m_offset) > kTolerance) {
     return ApproximateIsoCurve(*this, fixed, value, from, to, approximate);
   }
-  const auto whole = IsoNurbs(fixed, value);
+  const Along along = Across(fixed);
+  const Dtk_Range asked = Dtk_Range{from, to}.Rising();
+  const bool leavesDomain = !Range(along).closed && EndsOutside(asked, m_net.Domain(along)) > 0;
+  const auto longer = leavesDomain ? m_net.Prolonged(along, asked) : std::nullopt;
+  const auto whole =
+      longer ? CDtk3d_CNurbs::Make(longer->IsoCurvePoles(fixed, value)) : IsoNurbs(fixed, value);
   if (!whole || whole->IsDegenerate() || from == to) return nullptr;
   auto piece = PieceOfCurve(*whole, from, to);
   return piece ? AsLineOrCircle(std::move(piece)) : nullptr;

@@ -84,7 +84,8 @@ class CDtk3d_NurbsNet {
   const BSplineSurface& Spline() const { return m_spline; }
 
   // The point and its derivatives up to the order, 3 at most. Outside the domain the weighted
-  // points go on straight. False where the weight all but vanishes; P is then the weighted point.
+  // points go on straight, but so that no weight falls. False where the weight all but vanishes; P
+  // is then the weighted point.
   bool Evaluate(CDtk3d_SurfPoint& at, const Dtk_2dpnt& uv, int order) const;
   // The tables of the curve on which one parameter has a value of its domain.
   CDtk3d_NurbsData IsoCurvePoles(Along fixed, double value) const;
@@ -103,6 +104,10 @@ class CDtk3d_NurbsNet {
   // The part over what the range has in the domain, clamped there. Nothing when that is empty.
   std::optional<Net> ExtractPiece(Along along, const Dtk_Range& range) const;
 
+  // With a domain that also holds the range. Straight ways are those of Evaluate. Polynomials give
+  // way to them where a weight would change its sign.
+  std::optional<Net> Prolonged(Along along, const Dtk_Range& range, Beyond beyond = {}) const;
+
   // One direction as a clamped curve whose points are whole lines of weighted poles, and back.
   BSpline AsRows(Along along) const;
   std::optional<Net> WithRows(Along along, const BSpline& rows) const;
@@ -110,7 +115,13 @@ class CDtk3d_NurbsNet {
  private:
   explicit CDtk3d_NurbsNet(CDtk3d_NetData data);
 
+  // How fast weights fall on the way out over an end, as parts of themselves: the fastest, or 0.
+  struct Falls {
+    double beforeStart = 0, behindEnd = 0;
+  };
+
   CDtk3d_NetData m_data;
   std::array<Dtk_Range, 2> m_domain;
   BSplineSurface m_spline;
+  std::array<Falls, 2> m_falls;
 };

@@ -3,6 +3,7 @@
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "cdtk/surfaces/KnotBreaks.h"
 #include "cdtk/surfaces/swept/SweptRules.h"
+#include "numeric/PeriodicValue.h"
 
 using namespace cdtk;
 
@@ -14,6 +15,12 @@ const CDtk3d_CNurbs* CDtk3d_ProfileSurf::NurbsProfile() const {
 
 bool CDtk3d_ProfileSurf::HasClosedNurbsProfile() const {
   return NurbsProfile() && NurbsProfile()->Shape().EndPolesMeet();
+}
+
+double CDtk3d_ProfileSurf::ProfileParam(double v) const {
+  const Dtk_Range turn = Profile().Range();
+  const bool leadsRound = Range(kV).closed && !Profile().IsPeriodic();
+  return leadsRound && EndsOutside({v, v}, turn) > 0 ? PeriodicValue(v, turn.start, turn.end) : v;
 }
 
 CDtk3d_Curve& CDtk3d_ProfileSurf::ChangeProfile() {
@@ -144,7 +151,9 @@ std::unique_ptr<CDtk3d_Surf> CDtk3d_ProfileSurf::CloneOnRange(const CDtk2d_Box& 
 void CDtk3d_ProfileSurf::ExtendV(const Dtk_Range& exact, double before, double after,
                                  bool lineOnly) {
   Growth growth = GrowOnCurve(Profile(), {exact, before, after});
-  if (!growth.IsDone()) {
+  if (!growth.IsDone() && Range(kV).closed) {
+    growth.range = Profile().Range();
+  } else if (!growth.IsDone()) {
     if (const auto longer = Profile().Extend(growth.before, growth.after, {.lineOnly = lineOnly})) {
       growth.range = RangeOnProlonged(Profile(), *longer, growth);
       SetProfile(*longer);

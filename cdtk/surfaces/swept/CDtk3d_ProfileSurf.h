@@ -42,6 +42,9 @@ class CDtk3d_ProfileSurf : public CDtk3d_Surf {
 
   const CDtk3d_CNurbs* NurbsProfile() const;  // null for other kinds
   bool HasClosedNurbsProfile() const;
+  // Where the profile has the point at v. A closed profile leads round, with a corner at its seam,
+  // too: there the curve itself would go on straight.
+  double ProfileParam(double v) const;
   // Whoever changes the profile does so through this.
   CDtk3d_Curve& ChangeProfile();
   void ReplaceProfile(const CDtk3d_Curve& curve);
@@ -54,7 +57,8 @@ class CDtk3d_ProfileSurf : public CDtk3d_Surf {
   void FollowProfileParameters(const Dtk_Range& old, double factor);
   // Stores the v range with its count. The grid stays when nothing has changed.
   void StoreVRange(const Dtk_Range& range);
-  // Grows v from the exact box by lengths, prolonging the profile as far as that is needed.
+  // Grows v from the exact box by lengths, prolonging the profile as far as that is needed. What
+  // would pass a seam is a whole turn.
   void ExtendV(const Dtk_Range& exact, double before, double after, bool lineOnly);
 
   // The profile within 1e-7, kept until it changes.

@@ -64,7 +64,8 @@ bool CDtk3d_SExtrud::Evaluate(CDtk3d_SurfPoint& at, Dtk_2dpnt uv, int order,
   const double distance = m_offset + extraOffset;
   const bool isBeside = std::abs(distance) > kTolerance;
   CDtk3d_CurvePoint c;
-  if ((isBeside && order > 2) || !Profile().Evaluate(c, uv.y, isBeside ? order + 1 : order))
+  if ((isBeside && order > 2) ||
+      !Profile().Evaluate(c, ProfileParam(uv.y), isBeside ? order + 1 : order))
     return false;
   if (isBeside) {
     const auto turned = [&](const Dtk_dir& v) { return m_direction.CrossProduct(v); };
@@ -81,7 +82,7 @@ bool CDtk3d_SExtrud::Evaluate(CDtk3d_SurfPoint& at, Dtk_2dpnt uv, int order,
 }
 
 Dtk_dir CDtk3d_SExtrud::Normal(const Dtk_2dpnt& uv, bool) const {
-  return m_direction.CrossProduct(Profile().DerivativeAt(uv.y)).GetNormalized();
+  return m_direction.CrossProduct(Profile().DerivativeAt(ProfileParam(uv.y))).GetNormalized();
 }
 
 double CDtk3d_SExtrud::GetParamAspectRatio(const Dtk_2dpnt& uv) const {

@@ -133,7 +133,7 @@ CDtk3d_SRevol::RadialFrame CDtk3d_SRevol::GetRadialFrame(const Dtk_pnt& point) c
 bool CDtk3d_SRevol::EvaluateRaw(CDtk3d_SurfPoint& at, const Dtk_2dpnt& uv, int order) const {
   constexpr double kRadiusOnAxis = 1e-6;
   CDtk3d_CurvePoint c;
-  if (!Profile().Evaluate(c, uv.y, order)) return false;
+  if (!Profile().Evaluate(c, ProfileParam(uv.y), order)) return false;
   const Turn turn(m_axis.direction, uv.x);
   at.uv = {uv.x, c.t};
   at.P = m_axis.origin + turn.Of(c.P - m_axis.origin);

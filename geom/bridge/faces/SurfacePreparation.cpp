@@ -20,21 +20,27 @@ bool Contains(const Dtk_Range& outer, const Dtk_Range& inner) {
   return outer.start <= inner.start && inner.end <= outer.end;
 }
 
+void CutProfile(CDtk3d_ProfileSurf& surface, const Dtk_Range& range) {
+  const auto profile = surface.Profile().Clone();
+  profile->SetRange(range.start, range.end);
+  surface.SetProfile(*profile);
+}
+
 // An endless direction ends where the face does, and so does an endless profile.
 void BoundToFace(CDtk3d_Surf& surface, const Ranges& used) {
   for (const Along along : kBothDirections) {
     const Dtk_Range bounds = surface.GetParamBounds(along);
     if (bounds.start > -kUnbounded && bounds.end < kUnbounded) continue;
     const auto [from, to] = used[along];
-    if (auto* swept = dynamic_cast<CDtk3d_ProfileSurf*>(&surface); swept && along == kV) {
-      const auto profile = swept->Profile().Clone();
-      profile->SetRange(from, to);
-      swept->SetProfile(*profile);
-    }
+    if (auto* swept = dynamic_cast<CDtk3d_ProfileSurf*>(&surface); swept && along == kV)
+      CutProfile(*swept, used[along]);
     surface.SetRange(along, from, to);
     surface.SetParamBounds(along, from, to);
   }
 }
+
+// Such a direction can't be kept whole: any part that a face uses is cut out.
+bool HasCornerAtSeam(const CDtk3d_ParamRange& range) { return range.closed && !range.IsPeriodic(); }
 
 // --- NURBS surfaces ---
 
@@ -96,7 +102,9 @@ bool IsWorthCutting(const CDtk3d_SNurbs& surface, const Ranges& wanted) {
   constexpr double kNoticeable = 0.001;  // part of the domain
   return std::ranges::any_of(kBothDirections, [&](Along along) {
     const Dtk_Range domain = *surface.KnotDomain(along);
-    return !Contains(wanted[along], Grown(domain, -kNoticeable * domain.Length()));
+    const double least =
+        HasCornerAtSeam(surface.Range(along)) ? kTolerance : kNoticeable * domain.Length();
+    return !Contains(wanted[along], Grown(domain, -least));
   });
 }
 
@@ -120,8 +128,7 @@ SurfPtr FittedNurbs(const CDtk3d_SNurbs& surface, const CDtkTopo_Face& face, con
     return !Contains({domain.start - margins.start, domain.end + margins.end}, wanted[along]);
   });
   const bool hasPoint = surface.HasDegenerateBoundary();
-  if (isTooSmall)
-    return hasPoint || (options & kForTransmitData) ? nullptr : Prolonged(surface, wanted);
+  if (isTooSmall) return hasPoint ? nullptr : Prolonged(surface, wanted);
   if (!(options & kNarrowSurfaces)) return nullptr;
   if (surface.HasSeam())
     return IsWorthCutting(surface, wanted) ? surface.ExtractWindow(wanted) : nullptr;
@@ -135,13 +142,16 @@ SurfPtr FittedNurbs(const CDtk3d_SNurbs& surface, const CDtkTopo_Face& face, con
 // The part of a profile or of rails that a face uses.
 struct ProfileUse {
   Dtk_Range bounds, used;
-  double margin;
+  double margin, leastCut;
 
   ProfileUse(const CDtk3d_Surf& surface, const Dtk_Range& v)
-      : bounds(surface.GetParamBounds(kV)), used(v), margin(0.01 * bounds.Length()) {}
+      : bounds(surface.GetParamBounds(kV)),
+        used(v),
+        margin(0.01 * bounds.Length()),
+        leastCut(HasCornerAtSeam(surface.Range(kV)) ? kTolerance : margin) {}
 
   bool FitsIn() const { return Contains(Grown(bounds, margin), used); }
-  bool IsPart() const { return !Contains(used, Grown(bounds, -margin)); }
+  bool IsPart() const { return !Contains(used, Grown(bounds, -leastCut)); }
   CDtk2d_Box HullWith(const CDtk3d_Surf& surface, const Dtk_Range& u) const {
     return BoxOf(Hull(u, surface.GetParamBounds(kU)), Hull(used, bounds));
   }
@@ -192,8 +202,15 @@ SurfPtr FitRevolution(const CDtk3d_SRevol& surface, PreparedSurface& prepared,
   const CDtk3d_ParamRange& v = surface.Range(kV);
   if ((options & kForTransmitData) && v.startIsPoint && v.endIsPoint) {
     const CDtk3d_Curve& profile = surface.Profile();
-    prepared.wantsNurbsForm =
+    const bool endsInOnePoint =
         Distance(profile.PointAt(use.bounds.start), profile.PointAt(use.bounds.end)) < kTolerance;
+    if (endsInOnePoint && profile.Kind() == CDtk3d_Kind::kEllipse && use.IsPart()) {
+      auto part = std::make_unique<CDtk3d_SRevol>(surface);
+      CutProfile(*part, use.used);
+      part->SetRange(kU, surface.Range(kU).min, surface.Range(kU).max);
+      return part;
+    }
+    prepared.wantsNurbsForm = endsInOnePoint;
   }
   if (NarrowsClosedProfile(surface, use, options)) {
     auto narrow = std::make_unique<CDtk3d_SRevol>(surface);

@@ -172,6 +172,29 @@ TEST(DomainLoops, AWindowLeavesTheRestOfTheSurface) {
   }
 }
 
+// Also a loop that keeps little beyond it, and whose sides run close to the seam.
+TEST(LoopRebuilding, AFaceIsCutWhereItsSurfaceClosesWithACorner) {
+  const Surface tube = Tube(*CDtk3d_CNurbs::Make(
+      {4, {{0, 0, 0}, {9, 0, -9}, {9, 0, 9}, {0, 0, 0}}, {}, {0, 0, 0, 0, 1, 1, 1, 1}}));
+  for (const Surface& surface : {tube, AsNurbs(tube)}) {
+    for (const double width : {0.25, 0.005, 0.001}) {
+      SCOPED_TRACE(width);
+      SolidBuilder body;
+      body.solid.AddShell();
+      const double low = ValueAt(*surface, kU, 0.2), high = ValueAt(*surface, kU, 0.8);
+      const double before = ValueAt(*surface, kV, 1 - width);
+      const double after = ValueAt(*surface, kV, 1 + width);
+      CDtkTopo_Face& face = body.Face(
+          surface,
+          {body.OutlineOn(*surface, {{low, before}, {high, before}, {high, after}, {low, after}})});
+      EXPECT_EQ(RebuildLoops(face, LoopMode::kRetrim | LoopMode::kRemoveSeams, 1e-4),
+                LoopState::kClosed);
+      EXPECT_EQ(face.CountWires(), 2);
+      EXPECT_EQ(FirstFault(body.solid), "");
+    }
+  }
+}
+
 // A slanting one goes more than once round the torus without meeting itself.
 TEST(DomainLoops, AWideWindowLeavesTheRestOfATorus) {
   SolidBuilder body;

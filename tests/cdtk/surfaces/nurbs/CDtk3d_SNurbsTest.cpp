@@ -249,6 +249,38 @@ TEST(NurbsSurface, AFailedExtensionChangesNothing) {
   EXPECT_TRUE(surface->GetExactParamBox().IsEqual({{{-1, 0}, {2, 1}, true}}, 1e-9));
 }
 
+// Also where weights fall on the way out, and where an edge is a point.
+TEST(NurbsSurface, GoesOnAlikeInEveryForm) {
+  const auto patch = [](double width, const std::vector<double>& weights) {
+    CDtk3d_NetData data{{CDtk3d_NetKnots{3, 3, {0, 0, 0, 1, 1, 1}}, {2, 2, {0, 0, 1, 1}}}};
+    for (const double size : {width, 10.0})
+      for (const Dtk_pnt& pole : {Dtk_pnt(1, 0, 0), Dtk_pnt(1, 1, 0), Dtk_pnt(0, 1, 0)})
+        data.poles.push_back(Dtk_pnt(0, 0, size) + size * (pole - Dtk_pnt()));
+    data.weights = weights;
+    return CDtk3d_SNurbs::Make(data);
+  };
+  const Ptr patches[] = {patch(4, {1, 0.7, 1, 1, 0.5, 1.2}), patch(4, {1, 3, 1, 1, 4, 0.8}),
+                         patch(0, {1, 0.7, 1, 1, 0.5, 1.2}), patch(0, {})};
+  for (const Ptr& surface : patches) {
+    SCOPED_TRACE(&surface - &patches[0]);
+    const Ptr longer = surface->Copy();
+    ASSERT_TRUE(longer->ExtendToRange({{{-2, 3}, {0, 1}}}));
+    for (const double weight : longer->Net().Tables().weights) EXPECT_GT(weight, 0.1);
+    EXPECT_EQ(longer->Range(kV).startIsPoint, surface->Range(kV).startIsPoint);
+    for (const double v : {0.3, 1.0}) {
+      const auto curve = surface->IsoCurve(kV, v, -2, 3);
+      for (const double u : {-2.0, -0.5, 0.4, 1.5, 3.0}) {
+        const Dtk_pnt point = surface->PointAt({u, v});
+        EXPECT_LT(Distance(longer->PointAt({u, v}), point), 1e-9) << u;
+        EXPECT_LT(Distance(curve->PointAt(u), point), 1e-9) << u;
+      }
+      const Dtk_dir way = surface->PointAt({3, v}) - surface->PointAt({1, v});
+      EXPECT_GT(way.GetNormalized().DotProduct(surface->EvaluateD1({1, v})->Du.GetNormalized()),
+                1 - 1e-12);
+    }
+  }
+}
+
 // A margin first takes what the surface has beside its range, and prolongs it by the rest.
 TEST(NurbsSurface, MarginsAreLengthsInsideAndOutsideTheDomain) {
   const Ptr sheet =

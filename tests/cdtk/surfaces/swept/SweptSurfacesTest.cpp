@@ -100,6 +100,33 @@ TEST(SweptCopies, OnABoxKeepTheParameters) {
   }
 }
 
+TEST(ClosedDirections, LeadOnOverASeamWithACorner) {
+  const CDtk3d_CNurbs drop = *CDtk3d_CNurbs::Make(
+      {4, {{10, 0, 0}, {19, 0, -9}, {19, 0, 9}, {10, 0, 0}}, {}, {0, 0, 0, 0, 1, 1, 1, 1}});
+  const CDtk3d_SExtrud wall(drop, Dtk_dir(0, 8, 0));
+  const CDtk3d_SRevol ring(drop, kZ);
+  const auto nurbs = CDtk3d_SNurbs::FromSurface(wall);
+  for (const CDtk3d_Surf* surface :
+       std::initializer_list<const CDtk3d_Surf*>{&wall, &ring, &*nurbs}) {
+    SCOPED_TRACE(static_cast<int>(surface->Kind()));
+    const auto at = [&](double v) { return Place(*surface, 0.4, v); };
+    for (const double v : {-1.75, 1.25, 3.25})
+      EXPECT_LT(Distance(surface->PointAt(at(v)), surface->PointAt(at(0.25))), 1e-9) << v;
+
+    for (const auto& [from, to] : {std::pair(0.75, 1.25), {1.25, 0.75}, {-0.5, 0.5}, {1.5, 1.75}}) {
+      const auto curve = surface->IsoCurve(kU, at(0).x, at(from).y, at(to).y);
+      ASSERT_TRUE(curve);
+      for (const double share : {0.0, 0.2, 0.7, 1.0})
+        EXPECT_LT(Distance(curve->PointAt(std::lerp(curve->Start(), curve->End(), share)),
+                           surface->PointAt(at(std::lerp(from, to, share)))),
+                  1e-9)
+            << from << ' ' << share;
+    }
+    for (const bool rangesOnly : {false, true})
+      ExpectHolds(*surface, *surface->CloneExtended({{0, 2}, {0, 3}}, at(0.5), rangesOnly));
+  }
+}
+
 TEST(SweptRanges, FollowTheirRules) {
   const CDtk3d_SExtrud ring(AsNurbs(Parallel(10, 0), -3, -1), kFrame.Z),
       round(Parallel(10, 0), kFrame.Z);

@@ -250,7 +250,7 @@ TEST_F(FaceBridge, NurbsSurfacesAreCutOrProlongedToTheirFace) {
   } cases[] = {
       {{0.25, 0.75}, kWhole, {0, 1}}, {{0.25, 0.75}, kNarrowed, {0.2475, 0.7525}},
       {{0, 1.0005}, kWhole, {0, 1}},  {{0, 1.5}, kWhole, {0, 1.5}},
-      {{0, 20}, kWhole, {0, 11}},     {{0, 1.5}, kNarrowed, {0, 1}},
+      {{0, 20}, kWhole, {0, 11}},     {{0, 1.5}, kNarrowed, {0, 1.5}},
   };
   for (const auto& [used, options, kept] : cases) {
     SCOPED_TRACE(testing::Message() << used.end << " " << options);
