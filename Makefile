@@ -27,16 +27,16 @@ fuzz: MORE_PACKAGES = clang-19 libclang-rt-19-dev
 fuzz: build-release build-fuzz
 	tools/fuzz
 
-# Bodies from real CAD systems, on their whole way into parts: those beside the checkout, if they are
-# there, and some of Debian's. MODEL_FOLDER names other STEP and IGES files or folders of them,
-# MODEL_OUT a folder that keeps the parts and report.tsv.
+# Bodies from real CAD systems, on their whole way into parts, judged twice: those beside the
+# checkout, if they are there, and some of Debian's. MODEL_FOLDER names other STEP and IGES files or
+# folders of them, MODEL_OUT a folder that keeps the parts and the reports.
 MODEL_FOLDER = ../shared/models /usr/share/opencascade/data/step /usr/share/opencascade/data/iges
 MODEL_PACKAGES = libocct-data-exchange-dev libocct-modeling-algorithms-dev libtbb-dev occt-misc
 real-models:
 	@tools/install-packages $(MODEL_PACKAGES)
 	cmake --preset release -DNXPW_REAL_MODELS=ON > /dev/null
 	cmake --build --preset release --target real_models -j $(JOBS)
-	build/release/real_models $(MODEL_FOLDER) $(if $(MODEL_OUT),--out $(MODEL_OUT))
+	tools/real-models $(MODEL_FOLDER)
 
 # 300 of these bodies with one thing spoilt in each, under the address sanitizer.
 damaged-models:

@@ -233,11 +233,21 @@ void SpanPoleOrDrop(CDtkTopo_CoEdge& coedge, const Dtk_2dpnt& from, const Dtk_2d
   if (!SpanPole(coedge, from, to)) coedge.Wire()->RemoveCoEdge(coedge);
 }
 
+// Whether all points there are one, also where the part in use ends just before them.
+bool IsPole(const CDtk3d_Surf& surface, Along along, double across) {
+  const CDtk3d_ParamRange& round = surface.Range(along);
+  const auto pointAt = [&](double t) { return surface.PointAt(cdtk::Uv(along, t, across)); };
+  return Distance(pointAt(round.min), pointAt(round.min + round.WrapLength() / 2)) < kTolerance;
+}
+
 // The direction that goes round both poles of a surface; none without them.
 std::optional<Along> RoundPoles(const CDtk3d_Surf& surface) {
   for (const Along along : kBothDirections) {
     const CDtk3d_ParamRange& across = surface.Range(Across(along));
-    if (surface.Range(along).HasSeam() && across.startIsPoint && across.endIsPoint) return along;
+    if (surface.Range(along).HasSeam() &&
+        (across.startIsPoint || IsPole(surface, along, across.boundMin)) &&
+        (across.endIsPoint || IsPole(surface, along, across.boundMax)))
+      return along;
   }
   return std::nullopt;
 }

@@ -66,8 +66,11 @@ class ToleranceFitter {
       if (edge.Curve() && !edge.IsUnused())
         ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kMeet);
     }
+    NoteLeastRadii();
     for (const CDtkTopo_Edge& edge : m_solid.Edges()) CoverEdge(edge);
     for (CDtkTopo_Edge& edge : m_solid.Edges()) FitBetweenVertices(edge);
+    for (CDtkTopo_Vertex& vertex : m_solid.Vertices())
+      vertex.tolerance = std::max(vertex.tolerance, m_leastRadii[&vertex]);
     for (CDtkTopo_Edge* edge : m_collapsing) Collapse(*edge);
     for (CDtkTopo_Edge& edge : m_solid.Edges()) TightenEdge(edge);
     RenumberAndPurge(m_solid);
@@ -80,6 +83,7 @@ class ToleranceFitter {
   };
 
   static void MoveOntoMeshPolyline(const CDtkTopo_Edge& edge);
+  void NoteLeastRadii();
   static void CoverEdge(const CDtkTopo_Edge& edge);
   FaceSize SizeOf(const CDtkTopo_Face& face);
   bool MayCollapse(const CDtkTopo_Edge& edge);
@@ -88,6 +92,7 @@ class ToleranceFitter {
   void Collapse(CDtkTopo_Edge& edge);
 
   CDtkTopo_Solid& m_solid;
+  std::unordered_map<const CDtkTopo_Vertex*, double> m_leastRadii;
   std::unordered_set<const CDtkTopo_Vertex*> m_fitted;
   std::vector<CDtkTopo_Edge*> m_collapsing;
   std::unordered_map<const CDtkTopo_Face*, FaceSize> m_sizes;  // until the edges collapse
@@ -101,6 +106,19 @@ void ToleranceFitter::MoveOntoMeshPolyline(const CDtkTopo_Edge& edge) {
   if (edge.StartVertex()) edge.StartVertex()->SetPoint(polyline->GetPole(0));
   if (edge.EndVertex() && edge.EndVertex() != edge.StartVertex())
     edge.EndVertex()->SetPoint(polyline->GetPole(polyline->PoleCount() - 1));
+}
+
+// A vertex reaches the ends of its edges, and leaves these what their geometry needs, even where it
+// then overlaps another one.
+void ToleranceFitter::NoteLeastRadii() {
+  constexpr double kNeeded = 0.5;  // part of an edge's tolerance
+  for (const CDtkTopo_Vertex& vertex : m_solid.Vertices()) m_leastRadii[&vertex] = vertex.tolerance;
+  for (const CDtkTopo_Edge& edge : m_solid.Edges()) {
+    for (const EdgeEnd end : {kStart, kEnd}) {
+      double& least = m_leastRadii[edge.Vertex(end)];
+      least = std::max(least, kNeeded * edge.tolerance);
+    }
+  }
 }
 
 void ToleranceFitter::CoverEdge(const CDtkTopo_Edge& edge) {
@@ -175,8 +193,8 @@ void ToleranceFitter::TightenEdge(CDtkTopo_Edge& edge) const {
   }
 }
 
-// The purge makes one vertex of the two. Each face had other coedges. An edge stays when other edges
-// have made its vertices smaller since it was chosen; else the new one reaches the old two.
+// The purge makes one vertex of the two. Each face had other coedges. An edge stays when other
+// edges have made its vertices smaller since it was chosen; else the new one reaches the old two.
 void ToleranceFitter::Collapse(CDtkTopo_Edge& edge) {
   CDtkTopo_Vertex &start = *edge.StartVertex(), &end = *edge.EndVertex();
   const double room = Distance(start.Point(), end.Point());

@@ -18,7 +18,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <fstream>
+#include <sstream>
 #include <stdexcept>
+#include <string_view>
 
 #include "tests/PeakMemory.h"
 
@@ -53,6 +56,15 @@ TopoDS_Shape OutsideSolids(const TopoDS_Shape& shape) {
   for (TopExp_Explorer face(shape, TopAbs_FACE, TopAbs_SHELL); face.More(); face.Next())
     builder.Add(loose, face.Current());
   return loose;
+}
+
+// A solid falls apart when Open CASCADE can't read one of its faces.
+bool HasOnlySolids(const std::filesystem::path& step) {
+  std::stringstream text;
+  text << std::ifstream(step, std::ios::binary).rdbuf();
+  const std::string_view entities = text.view();
+  return entities.find("MANIFOLD_SOLID_BREP") != entities.npos &&
+         entities.find("SHELL_BASED_SURFACE_MODEL") == entities.npos;
 }
 
 double AreaOf(const TopoDS_Shape& shape) {
@@ -154,9 +166,10 @@ BodySize MeasureAgain(const TopoDS_Shape& given) {
   return size;
 }
 
-bool IsModelFile(const std::filesystem::path& path) {
-  return IsIges(path) || EndingOf(path) == ".step" || EndingOf(path) == ".stp";
+bool IsStep(const std::filesystem::path& path) {
+  return EndingOf(path) == ".step" || EndingOf(path) == ".stp";
 }
+bool IsModelFile(const std::filesystem::path& path) { return IsIges(path) || IsStep(path); }
 
 RealModel ReadModel(const std::filesystem::path& path) {
   RealModel model;
@@ -176,7 +189,9 @@ RealModel ReadModel(const std::filesystem::path& path) {
       model.bodies.push_back(
           Measured(file + " " + std::to_string(model.bodies.size() + 1), solid.Current(), true));
   }
-  if (const TopoDS_Shape loose = OutsideSolids(shape); !loose.IsNull())
+  if (const TopoDS_Shape loose = OutsideSolids(shape); !loose.IsNull()) {
     model.bodies.push_back(Measured(file + " sheets", loose, false));
+    model.bodies.back().isMisread |= IsStep(path) && HasOnlySolids(path);
+  }
   return model;
 }

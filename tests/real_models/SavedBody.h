@@ -19,6 +19,8 @@ inline const Way kWays[] = {{"as read", 60},
                             {.name = "in space only", .format = 45, .inSpaceOnly = true},
                             {.name = "mirrored", .format = 60, .isMirrored = true},
                             {.name = "loose", .format = 60, .isLoose = true}};
+// Of a model with few digits.
+inline const Way kRoundedWay{.name = "rounded", .format = 60};
 
 struct SavedBody {
   int answer = 0;

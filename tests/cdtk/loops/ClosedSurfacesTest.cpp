@@ -227,10 +227,12 @@ TEST(LoopRebuilding, AnEdgeThereAndBackIsAWholeSphereOnlyFromPoleToPole) {
   }
 }
 
+// Rounded edges end beside the poles.
 TEST(DomainLoops, ALuneLeavesTheRestOfTheSphere) {
   const double lune = 1.5, whole = 400 * kPi;
-  for (const bool sameSense : {false, true}) {
-    for (const bool isRest : {false, true}) {
+  for (const double end : {kPi / 2, kPi / 2 - 1e-5}) {
+    for (const auto& [sameSense, isRest] :
+         {std::pair{false, false}, {false, true}, {true, false}, {true, true}}) {
       for (const double place : {0.2, 4.0, 5.5}) {
         SolidBuilder body;
         const CDtkTopo_Shell& shell = body.solid.AddShell();
@@ -238,7 +240,7 @@ TEST(DomainLoops, ALuneLeavesTheRestOfTheSphere) {
         CDtkTopo_Vertex* south = &body.solid.MakeVertex(sphere->PointAt({-kPi / 2, 0}));
         CDtkTopo_Vertex* north = &body.solid.MakeVertex(sphere->PointAt({kPi / 2, 0}));
         const auto meridian = [&](double v, bool reversed) {
-          std::shared_ptr<CDtk2d_Curve> line = CDtk2d_Line::Through({-kPi / 2, v}, {kPi / 2, v});
+          std::shared_ptr<CDtk2d_Curve> line = CDtk2d_Line::Through({-end, v}, {end, v});
           return SolidBuilder::Use{
               &body.solid.MakeEdge(south, north, sphere->Make3dCurve(*line, 1e-6)), reversed, line};
         };
@@ -249,7 +251,7 @@ TEST(DomainLoops, ALuneLeavesTheRestOfTheSphere) {
         const double area = lune / kTwoPi * whole;
         EXPECT_EQ(face.IsSameSense(), sameSense);
         EXPECT_NEAR(SurfaceArea(shell).value_or(0), isRest ? whole - area : area, 1e-4);
-        EXPECT_EQ(FirstFault(body.solid), "");
+        EXPECT_EQ(FirstFault(body.solid, 1e-3), "");
       }
     }
   }

@@ -5,6 +5,7 @@
 #include "cdtk/surfaces/CDtk3d_SMesh.h"
 #include "geom/solid/EdgeTolerance.h"
 #include "geom/solid/VertexTolerance.h"
+#include "tests/cdtk/surfaces/Patches.h"
 #include "tests/cdtk/topology/FirstFault.h"
 #include "tests/cdtk/topology/SolidBuilder.h"
 
@@ -61,6 +62,18 @@ TEST(EdgeTolerance, FollowsTheGapOfThePCurves) {
   }
 }
 
+TEST(EdgeTolerance, SeesABumpInOneSpanOfAPCurve) {
+  constexpr double kHeight = 0.01;
+  std::vector<Dtk_2dpnt> poles;
+  for (int i = 0; i <= 400; ++i) poles.push_back({i / 40.0, i == 205 ? kHeight : 0});
+  Gaps body;
+  body.solid.AddShell();
+  body.Face(body.Plane(0), {{{&body.edge, false, CDtk2d_CNurbs::FromPoles(4, poles)}}});
+  body.Face(body.Plane(0), {{{&body.edge, true, body.Line(0)}}});
+  ComputeEdgeTolerance(body.edge, body.edge.GetCoEdge(), PCurveEnds::kLeave);
+  EXPECT_GT(body.edge.tolerance, kHeight / 2);
+}
+
 TEST(EdgeTolerance, DoesNotGrowWithEachEdgeBesideAMesh) {
   Gaps body;
   body.AddFaces(Beside::kMesh, 0.001, 0);
@@ -96,6 +109,27 @@ TEST(EdgeTolerance, ALargeCircleThatLeansIsNotShared) {
     edge.EditCurve()->Rotate({edge.Curve()->As<CDtk3d_Circle>()->Centre(), {0, 1, 0}}, kTilt);
     ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kLeave);
     EXPECT_GT(edge.tolerance, kTilt * kRadius);
+  }
+}
+
+// A reader of the file finds the nearest place on the border, however large the body is.
+TEST(EdgeTolerance, CoversTheWayToASurfaceThatEndsShortOfTheEdge) {
+  constexpr double kEnd = 500, kGap = 0.1;
+  for (const bool isSpline : {false, true}) {
+    SolidBuilder body;
+    body.solid.AddShell();
+    const Dtk_2dpnt from(-400, kEnd + kGap), to(400, kEnd + kGap);
+    CDtkTopo_Edge& edge = *body.Segment(&body.solid.MakeVertex({from.x, from.y, 0}),
+                                        &body.solid.MakeVertex({to.x, to.y, 0}));
+    std::shared_ptr<CDtk2d_Curve> pcurve = CDtk2d_Line::Through(from, to);
+    if (isSpline) pcurve = CDtk2d_CNurbs::FromCurve(*pcurve);
+    const Quadric flat{.halfX = kEnd, .halfY = kEnd, .knots = {-kEnd, kEnd}};
+    body.Face(flat.Patch(), {{{&edge, false, pcurve}}});
+    body.Face(std::make_shared<CDtk3d_Plan>(CDtk3d_Axis3({0, from.y, 0}, {1, 0, 0}, {0, 0, 1})),
+              {{{&edge, true}}});
+    ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kMeet);
+    EXPECT_NEAR(edge.GetCoEdge()->PCurve()->PointAt(0.5).y, kEnd, 1e-9);
+    EXPECT_NEAR(edge.tolerance, 1.5 * kGap, 1e-9);
   }
 }
 
@@ -143,6 +177,20 @@ TEST(VertexTolerance, SpheresOfAnEdgeDontOverlap) {
   EXPECT_NEAR(edge.StartVertex()->tolerance, 0.495, 1e-9);
   EXPECT_NEAR(edge.EndVertex()->tolerance, 0.495, 1e-9);
   EXPECT_NEAR(edge.tolerance, 0.4455, 1e-9);
+}
+
+TEST(VertexTolerance, ReachesTheEdgesThatEndBesideItHoweverShortTheyAre) {
+  constexpr double kGap = 0.08;
+  SolidBuilder body;
+  body.solid.AddShell();
+  const SolidBuilder::Loop loop = body.Outline({{0, 0}, {0.1, 0}, {0, 100}}, 0);
+  body.Face(body.Plane(0), {loop});
+  const CDtkTopo_Edge& edge = *loop[0].edge;
+  for (CDtkTopo_Vertex* vertex : {edge.StartVertex(), edge.EndVertex()})
+    vertex->SetPoint(vertex->Point() + Dtk_dir(0, 0, kGap));
+  FitVertexTolerances(body.solid);
+  EXPECT_NEAR(edge.StartVertex()->tolerance, kGap, 1e-9);
+  EXPECT_NEAR(edge.EndVertex()->tolerance, kGap, 1e-9);
 }
 
 // In the border between two faces.
