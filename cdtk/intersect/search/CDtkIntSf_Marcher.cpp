@@ -200,15 +200,19 @@ void CDtkIntSf_Marcher::ChooseTangent(const Dtk_dir& reference) {
   m_current.sine = 0;
 }
 
-// Into the period that lies evenly about the range: from its start on, when that is a whole one.
+// Into the period that lies evenly about the range: from its start on, when that is a whole one. On
+// the seam itself, to the side of the last point.
 void CDtkIntSf_Marcher::StoreParams() {
   m_current.uv = ParamsOf(m_at);
   for (const Param param : kPairParams) {
     const double period = Period(param);
     if (period == 0) continue;
-    const double start = Surface(param.surface).Range(param.along).Middle() - period / 2;
+    const double middle = Surface(param.surface).Range(param.along).Middle();
     double& value = ValueOf(m_current.uv, param);
-    value -= period * std::floor((value - start) / period);
+    value -= period * std::floor((value - middle) / period + 0.5);
+    if (m_points.empty()) continue;
+    const double beside = value + SeamJump(param) * period;
+    if (std::abs(beside - middle) <= period / 2 + kTolerance) value = beside;
   }
 }
 

@@ -74,7 +74,7 @@ class CDtkIntSf_Marcher {
 
   // Stepping
   bool MarchHalf(bool isFirst);
-  bool FirstStep(bool allowFlip);
+  bool FirstStep(bool allowFlip, bool fixSeams);
   void StepLoop();
   void ComputeStep();
   bool TryCloseLoop();

@@ -23,14 +23,14 @@ uint32_t StatusOf(double sine) { return sine < kTouchingSine ? Point::kTouching 
 }  // namespace
 
 bool CDtkIntSf_Marcher::MarchHalf(bool isFirst) {
-  if (!FirstStep(/*allowFlip=*/isFirst)) return false;
+  if (!FirstStep(/*allowFlip=*/isFirst, /*fixSeams=*/isFirst)) return false;
   m_current.status = StatusOf(m_current.sine);
   AppendCurrent();
   StepLoop();
   return true;
 }
 
-bool CDtkIntSf_Marcher::FirstStep(bool allowFlip) {
+bool CDtkIntSf_Marcher::FirstStep(bool allowFlip, bool fixSeams) {
   const Dtk_dir direction = m_points.back().tangent[0];
   m_step = {direction, kFirstStep, m_branches.size() > 2 ? 2 * kExtraTurn : kExtraTurn};
   const auto feet = Feet(m_points.back().point + kFirstStep * direction);
@@ -38,11 +38,11 @@ bool CDtkIntSf_Marcher::FirstStep(bool allowFlip) {
   const auto isAccepted = [&](Check check) {
     if (check == Check::kGood) {
       StoreParams();
-      return !CrossesSeam() || MoveLastPointAcrossSeams();
+      return !CrossesSeam() || (fixSeams && MoveLastPointAcrossSeams());
     }
     if (check != Check::kTurned || !allowFlip) return false;
     SwapSurfaces();
-    if (FirstStep(/*allowFlip=*/false)) return true;
+    if (FirstStep(/*allowFlip=*/false, fixSeams)) return true;
     SwapSurfaces();
     return false;
   };

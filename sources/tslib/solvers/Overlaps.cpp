@@ -138,6 +138,7 @@ IwResult<bool> IwCurveMeeting::StayTogether(IwParameterPair from, IwParameterPai
   const IwResult<double> ofB =
       a.curve.GetMaxDeviation(onA, b.curve, from.t, to.t, samples, tolerance);
   if (!ofB || *ofB > tolerance) return {ofB.status};
+  if (from.t > to.t) std::swap(from, to);
   const IwResult<double> ofA =
       b.curve.GetMaxDeviation(onB, a.curve, from.s, to.s, samples, tolerance);
   return {ofA.status, *ofA <= tolerance};

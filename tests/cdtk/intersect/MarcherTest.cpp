@@ -53,7 +53,7 @@ TEST(Marcher, ClosesALoopAlongTheProductOfTheNormals) {
   EXPECT_NEAR(angle, cdtk::kTwoPi, 1e-4);
 }
 
-// The first circle crosses a seam, the second runs along one.
+// The first circle crosses a seam, the others run along one.
 TEST(Marcher, PassesEachPieceOfALoopOnceWhereverItStarts) {
   const struct {
     Shape shape, plane;
@@ -61,18 +61,28 @@ TEST(Marcher, PassesEachPieceOfALoopOnceWhereverItStarts) {
     Dtk_pnt centre;
     Dtk_dir across;
   } rows[] = {{Cylinder(0.5, At(), 5), Plane(At({0, 0, 1})), 0.5, {0, 0, 1}, {0, 1, 0}},
-              {Torus(3, 1, At()), Plane(At({}, {0, 1, 0})), 1, {3, 0, 0}, {0, 0, 1}}};
+              {Torus(3, 1, At()), Plane(At({}, {0, 1, 0})), 1, {3, 0, 0}, {0, 0, 1}},
+              {Torus(3, 1, At()), Plane(At()), 4, {}, {0, 1, 0}}};
   for (const auto& [shape, plane, radius, centre, across] : rows) {
     for (double angle = 0; angle < cdtk::kTwoPi; angle += 0.1) {
       const Dtk_dir out = std::cos(angle) * Dtk_dir(1, 0, 0) + std::sin(angle) * across;
       double length = 0;
       for (const auto& points : March(shape, plane, kPosition.FromLocal(centre + radius * out))) {
-        for (size_t i = 1; i < points.size(); ++i)
+        for (size_t i = 1; i < points.size(); ++i) {
           length += (points[i].point - points[i - 1].point).Norm();
+          EXPECT_LT(cdtk::Distance(points[i].uv[0], points[i - 1].uv[0]), 1) << angle;
+        }
       }
       EXPECT_NEAR(length, cdtk::kTwoPi * radius, 0.05 * radius) << radius << " from " << angle;
     }
   }
+}
+
+TEST(Marcher, ACurveThatStartsOnASeamStaysOnOneSide) {
+  const Shape cylinder = Cylinder(5, At(), 5), patch = Plane(At({5, 0, 1}, {0, 1, 0.3}), 1);
+  const Results results = General(cylinder, patch).TraceFromPoint(kPosition.FromLocal({5, 0, 1}));
+  ExpectOnBoth(results, cylinder, patch);
+  EXPECT_NEAR(Length(results), 1, 0.001);
 }
 
 TEST(Marcher, LeavesACrossingAllFourWaysOrTheWayItIsTold) {

@@ -1,6 +1,7 @@
 #include "ugw/writer/bodies/NxAttributes.h"
 
 #include <algorithm>
+#include <set>
 
 namespace Dtk_Ugw::Parasolid {
 namespace {
@@ -13,8 +14,40 @@ void RemoveNxAttributes(XMT_Modifier& graph) {
   graph.RemoveFeatures(kFeature.identifier);
   for (const std::string_view identifier :
        {kBlockNumber.identifier, kBodyReference.identifier, kPartContext.identifier,
-        kNesting.identifier, kFeature.identifier, kFaceNumber.identifier, kEdgeNumber}) {
+        kNesting.identifier, kFeature.identifier, kFaceNumber.identifier}) {
     graph.RemoveAttributes(identifier);
+  }
+}
+
+// The fields of all marks that edges have.
+std::vector<std::vector<int>> FindEdgeMarks(const XMT_Modifier& graph,
+                                            const std::vector<int>& edges) {
+  std::vector<std::vector<int>> marks;
+  for (const int edge : edges) {
+    for (const int attribute : graph.CollectChain(edge, "attributes_features")) {
+      const int definition = graph.GetNodeRefField(attribute, "definition");
+      const int name = graph.GetNodeRefField(definition, "identifier");
+      if (graph.GetStringField(name, "string") == kEdgeNumber)
+        marks.push_back(graph.GetNodeRefArrayField(attribute, "fields"));
+    }
+  }
+  return marks;
+}
+
+// The edges become those of the feature and keep their numbers, if each has one of its own. Several
+// features may have given the same ones.
+void TakeOverEdges(XMT_Modifier& graph, const std::vector<int>& edges, int32_t featureId) {
+  const std::vector<std::vector<int>> marks = FindEdgeMarks(graph, edges);
+  std::set<int32_t> numbers;
+  for (const std::vector<int>& fields : marks) {
+    if (fields.size() != 4) continue;
+    const std::vector<int32_t> number = graph.GetIntArrayField(fields[3], "values");
+    if (number.size() == 1) numbers.insert(number[0]);
+  }
+  if (marks.size() != edges.size() || numbers.size() != edges.size())
+    return graph.RemoveAttributes(kEdgeNumber);
+  for (const std::vector<int>& fields : marks) {
+    for (const size_t feature : {0u, 1u}) graph.SetField(fields[feature], "values", featureId);
   }
 }
 
@@ -43,6 +76,7 @@ bool AddNxAttributes(XMT_Modifier& graph, const SAnalyse::Topology& topology,
   const int group = AddGroup(graph, body.featureId);
   if (group == 0) return false;
   body.groupNodeId = graph.GetNodeId(group);
+  TakeOverEdges(graph, topology.edges, body.featureId);
 
   int32_t number = 0;
   return std::ranges::all_of(topology.faces, [&](int face) {

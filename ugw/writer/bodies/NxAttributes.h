@@ -12,12 +12,14 @@ inline constexpr XMT_AttributeKind kFaceNumber{"UG2/CMOD_FACR_ATTRIBUTE", "00003
 // On the body: the tag of its body reference, first of three. On its group: that of the feature.
 inline constexpr XMT_AttributeKind kBodyReference{"UG2/CMOD_BREF_ATTRIBUTE", "00003600"};
 inline constexpr XMT_AttributeKind kFeature{"UG2/CMOD_FEAT_ATTRIBUTE", "00003500"};
-// Only in data that NX has marked: the number of an edge, last of four.
+// Only in data that NX has marked, on an edge: the tags of two features, a value that nobody here
+// knows, and the number of the edge.
 inline constexpr std::string_view kEdgeNumber = "UG2/CMOD_EDGR_ATTRIBUTE";
 
 // Marks the one body of these data, and its faces, with the numbers that the analysis names: those
-// of the block, the feature and the body reference. Marks of an earlier part go. Notes the group
-// that stands for the feature. False when a node can't be marked: the data are of no use then.
+// of the block, the feature and the body reference. Marks of an earlier part go; only edges keep
+// their numbers. Notes the group that stands for the feature. False when a node can't be marked:
+// the data are of no use then.
 bool AddNxAttributes(XMT_Modifier& graph, const SAnalyse::Topology& topology, SAnalyse::Body& body);
 
 }  // namespace Dtk_Ugw::Parasolid

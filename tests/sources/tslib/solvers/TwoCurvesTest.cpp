@@ -238,6 +238,19 @@ TEST_F(TwoCurves, SharedPiecesGiveOneRangeAndSharedEndsOnePoint) {
   }
 }
 
+TEST_F(TwoCurves, APieceThatRunsBackIsOneRange) {
+  for (int i = 0; i < 100; ++i) {
+    const IwBSplinePtr curve = Random(i, true);
+    const IwBSplinePtr piece = Must(curve->CopyPiece(&context, {0.3, 0.7}));
+    ASSERT_TRUE(piece->Reverse(piece->GetNaturalInterval()));
+    const IwSolutionArray found = Must(Intersect(*curve, *piece));
+    ASSERT_EQ(std::ranges::count_if(found, &IwSolution::IsRange), 1) << i;
+    const IwSolution& range = *std::ranges::find_if(found, &IwSolution::IsRange);
+    EXPECT_NEAR(range.start.Pair().s, 0.3, 1e-9);
+    EXPECT_NEAR(range.end.Pair().s, 0.7, 1e-9);
+  }
+}
+
 TEST_F(TwoCurves, PartsOfCurvesAnswerAsTheirCopiesDo) {
   constexpr IwExtent1d kFirst{0.13, 0.77};
   constexpr IwExtent1d kSecond{0.31, 0.94};

@@ -182,6 +182,33 @@ TEST(TransmitAttributes, WithTheNumbersOfNxTheMarksAreThoseOfNx) {
   EXPECT_EQ(values(ours, "UG2/PART_CONTEXT_ATTRIBUTE"), std::multiset{Integers{23}});
 }
 
+// Twelve numbers from 71 on; or six, each given by two features.
+TEST(TransmitAttributes, EdgesKeepTheNumbersThatOnlyTheyHave) {
+  for (const int features : {1, 2}) {
+    XMT_Modifier graph(SketchedBox());
+    Integers edges = graph.CollectNodes(kEdge);
+    for (int i = 0; i < std::ssize(edges); ++i) {
+      const int feature = 5 + i % features;
+      graph.AddIntAttribute(edges[i], {Parasolid::kEdgeNumber, "00003600"},
+                            {feature, feature, 1, 71 + i / features});
+    }
+    TestPart part;
+    ASSERT_EQ(AddNXAttributesToTransmitBuffer(*part, graph.Save()), 0);
+    const Body& body = part->accum.bodies.back();
+    const auto marks = Marks(TransmitNodes(part->file.GetParasolidBlocs().back()->transmitData),
+                             "UG2/CMOD_EDGR_ATTRIBUTE");
+    EXPECT_EQ(marks.size(), features == 1 ? 12 : 0);
+    std::set<int> numbers;
+    for (const auto& edge : body.edges) {
+      numbers.insert(edge.edgeNumber);
+      for (auto [mark, end] = marks.equal_range(edge.nodeId); mark != end; ++mark)
+        EXPECT_EQ(mark->second, (Integers{body.featureId, body.featureId, 1, edge.edgeNumber}));
+    }
+    EXPECT_EQ(numbers.size(), 12);
+    EXPECT_EQ(*numbers.begin(), features == 1 ? 71 : 1);
+  }
+}
+
 // The body's own chain of shells comes first, then the regions in their order, whatever the order
 // of the nodes.
 TEST(TransmitAttributes, FacesComeShellByShell) {
