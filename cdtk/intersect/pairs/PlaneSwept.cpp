@@ -30,9 +30,22 @@ Status CutAcrossRulings(Section& section, const Dtk_Axis& ruling) {
   return AddCurveAlongV(section, WayTo(plane, ruling)) ? kDone : kUnanswered;
 }
 
+// How far the corners of the curve's box lie from something; 0 for a curve without end.
+double ReachOf(const CDtk3d_Curve& curve, const auto& distanceOf) {
+  if (!curve.IsBounded()) return 0;
+  double reach = 0;
+  for (const Dtk_pnt& corner : curve.GetBoundingBox().GetCorners())
+    reach = std::max(reach, distanceOf(corner));
+  return reach;
+}
+double SizeOf(const CDtk3d_Curve& curve) {
+  const Dtk_pnt middle = curve.PointAt(ParamAtShare(curve, 0.5));
+  return ReachOf(curve, [&](const Dtk_pnt& corner) { return Distance(corner, middle); });
+}
+
 bool LiesParallelTo(const CDtk3d_Curve& curve, const Dtk_Plane& plane) {
   const auto own = curve.IsPlanar(kFlat);
-  return own && AreParallel(own->normal, plane.normal);
+  return own && KeepsToPlane(CrossNorm(own->normal, plane.normal), SizeOf(curve));
 }
 
 bool HasProfileInMeridian(const CDtk3d_SRevol& surface) {
@@ -91,7 +104,8 @@ Status IntersectRuledPlane(Section& section) {
   const Dtk_Plane plane = section.Plane();
   const auto isParallel = [&](const CDtk3d_Curve& rail) {
     const auto line = rail.IsStraight(kFlat);
-    return line ? AreSquare(line->direction, plane.normal) : LiesParallelTo(rail, plane);
+    return line ? KeepsToPlane(line->direction.DotProduct(plane.normal), SizeOf(rail))
+                : LiesParallelTo(rail, plane);
   };
   const CDtk3d_ParamRange& u = surface.Range(kU);
   if ((u.startIsPoint && u.endIsPoint) || !(u.startIsPoint || isParallel(surface.FirstRail())) ||
@@ -108,8 +122,15 @@ Status IntersectRevolutionPlane(Section& section) {
   if (!radial) return kUnanswered;
   const Dtk_Plane plane = section.Plane();
   const CDtk3d_Axis1& axis = surface.Axis();
-  if (AreParallel(plane.normal, axis.direction)) return AddParallels(section, surface, *radial);
-  if (!AreSquare(plane.normal, axis.direction) || !IsZero(HeightAbove(plane, axis.origin)))
+  const double radius = ReachOf(surface.Profile(), [&](const Dtk_pnt& corner) {
+    return Distance(corner, corner.ProjectOnLine(axis.AsLine()));
+  });
+  if (KeepsToPlane(CrossNorm(plane.normal, axis.direction), radius))
+    return AddParallels(section, surface, *radial);
+  const double reach = ReachOf(
+      surface.Profile(), [&](const Dtk_pnt& corner) { return Distance(corner, axis.origin); });
+  if (!KeepsToPlane(plane.normal.DotProduct(axis.direction), reach) ||
+      !IsZero(HeightAbove(plane, axis.origin)))
     return kUnanswered;
   section.ExtendMajorSurface();
   for (const double u : MeridianAngles(plane.normal, axis.direction, *radial))

@@ -153,7 +153,7 @@ Stretch StretchAbout(const Section& section, const Result& result, double t) {
 // The common point of the surfaces on the seam, near where the result crosses that.
 std::optional<Limit> AcceptSplitPoint(const Section& section, const Result& result,
                                       const CDtk3d_PairParam& seam, const PlaceOnPCurve& crossing) {
-  constexpr double kOnSeam = 1e-5;
+  constexpr double kOnSeam = 1e-5, kContactGap = 0.001;
   const Side side = static_cast<Side>(seam.surface), other = Opposite(side);
   Limit cut;
   cut.point = section.Surface(side).PointAt(crossing.uv);
@@ -161,9 +161,11 @@ std::optional<Limit> AcceptSplitPoint(const Section& section, const Result& resu
   cut.uv[other] = section.ParamOf(other, cut.point);
   const auto solved = section.Surface(kMinor).SolveSurfSurfPointOnBoundary(
       section.Surface(kMajor), cut.uv, seam, kTolerance);
-  if (!solved) return std::nullopt;
-  // Next to a pole the solver may pass over it and leave the seam. The rough point stays then.
-  const Dtk_pnt point = MeanPoint(solved->points);
+  // The rough point stays where surfaces that touch miss each other by a hair, and next to a pole,
+  // where the solver may pass over it and leave the seam.
+  if (!solved && Distance(section.Surface(other).PointAt(cut.uv[other]), cut.point) > kContactGap)
+    return std::nullopt;
+  const Dtk_pnt point = solved ? MeanPoint(solved->points) : cut.point;
   const Dtk_2dpnt own = section.Unwrapped(side, section.ParamOf(side, point), crossing.uv);
   if (std::abs(Coordinate(own - crossing.uv, seam.along)) < kOnSeam) {
     cut.point = point;

@@ -125,6 +125,12 @@ inline bool AreParallel(const Dtk_dir& a, const Dtk_dir& b) {
 inline bool AreSquare(const Dtk_dir& a, const Dtk_dir& b) {
   return std::abs(a.DotProduct(b)) < CDtkIntSf_AngularTolerance;
 }
+// Whether an iso-curve lies in a plane that is turned against its own by an angle of that sine. The
+// larger the curve, the farther it leaves the plane.
+inline bool KeepsToPlane(double sine, double size) {
+  constexpr double kOffPlane = 0.005;  // millimetres
+  return std::abs(sine) < CDtkIntSf_AngularTolerance && std::abs(sine) * size < kOffPlane;
+}
 inline bool IsZero(double length) { return std::abs(length) < kTolerance; }
 inline Dtk_dir TurnedAlong(const Dtk_dir& vector, const Dtk_dir& way) {
   return vector.DotProduct(way) < 0 ? -vector : vector;

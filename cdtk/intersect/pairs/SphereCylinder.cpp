@@ -20,7 +20,13 @@ class SphereBesideAxis {
         m_frame(CDtk3d_Axis3::TowardsPoint(m_sphere.Centre().ProjectOnLine(m_cylinder.Axis()),
                                            m_sphere.Centre(), m_cylinder.Position().Z)),
         m_apart(Distance(m_frame.origin, m_sphere.Centre())),
-        m_steps(StepCount(std::max(m_pin, m_ball), kPi / 4)) {}
+        m_steps(StepCount(std::max(m_pin, m_ball), kPi / 4)) {
+    for (const double sign : {1, -1}) {
+      const Dtk_pnt pole = m_sphere.Centre() + sign * m_ball * m_sphere.Position().Z;
+      const double distance = Distance(pole, pole.ProjectOnLine(m_cylinder.Axis()));
+      if (std::abs(distance - m_pin) < kAtPole) m_polesOnWall.push_back(pole);
+    }
+  }
 
   Status Intersect() {
     if (m_apart > m_ball + m_pin - kTolerance || m_apart < m_pin - m_ball + kTolerance)
@@ -44,6 +50,9 @@ class SphereBesideAxis {
   }
 
  private:
+  // Millimetres: a loop that passes a pole more closely goes through it.
+  static constexpr double kAtPole = 0.001;
+
   // Above the centre or below it, by the sign; level with it for 0.
   Dtk_pnt PointAt(double angle, double sign) const {
     const double x = m_pin * std::cos(angle), y = m_pin * std::sin(angle);
@@ -52,7 +61,7 @@ class SphereBesideAxis {
 
   // Next to a pole the sphere's pcurve turns much faster than the curve, so a step is halved there.
   void AppendInnerPoints(std::vector<Dtk_pnt>& points, const Dtk_Range& step, double sign,
-                         int halvings = 6) const {
+                         int halvings) const {
     constexpr double kWidestTurn = 0.25;
     const auto longitude = [&](double angle) {
       return m_sphere.ParamOfPoint(PointAt(angle, sign)).y;
@@ -69,11 +78,13 @@ class SphereBesideAxis {
   // Above the centre with rising angles, or below it with falling ones. With endsMeet both start
   // and end level with the centre.
   std::vector<Dtk_pnt> Arc(double widest, double sign, bool endsMeet) const {
+    // More points would disturb a loop that is cut at a pole.
+    const int halvings = m_polesOnWall.empty() ? 16 : 6;
     const double step = sign * widest / m_steps;
     std::vector<Dtk_pnt> points;
     for (int i = -m_steps; i <= m_steps; ++i) {
       points.push_back(PointAt(i * step, endsMeet && std::abs(i) == m_steps ? 0 : sign));
-      if (i < m_steps) AppendInnerPoints(points, {i * step, (i + 1) * step}, sign);
+      if (i < m_steps) AppendInnerPoints(points, {i * step, (i + 1) * step}, sign, halvings);
     }
     return points;
   }
@@ -93,13 +104,12 @@ class SphereBesideAxis {
   std::vector<double> PolesOn(const CDtk2d_Curve& polygon) const {
     constexpr double kThroughPole = 0.01;
     std::vector<double> params;
-    for (const double sign : {1, -1}) {
-      const Dtk_pnt pole = m_sphere.Centre() + sign * m_ball * m_sphere.Position().Z;
-      if (!IsZero(Distance(pole, pole.ProjectOnLine(m_cylinder.Axis())) - m_pin)) continue;
+    for (const Dtk_pnt& pole : m_polesOnWall) {
       const Dtk_2dpnt uv = m_section.Unwrapped(kMinor, m_section.ParamOf(kMinor, pole),
                                                polygon.ComputeBoundingBox().Center());
       const CDtk2d_Foot foot = polygon.ProjectPoint(uv, std::nullopt);
-      if (foot.found && Distance(foot.P, uv) < kThroughPole &&
+      const bool isAtEnd = Distance(m_cylinder.PointAt(polygon.StartPoint()), pole) < kAtPole;
+      if (foot.found && Distance(foot.P, uv) < kThroughPole && !isAtEnd &&
           foot.t > polygon.Start() + kTolerance && foot.t < polygon.End() - kTolerance)
         params.push_back(foot.t);
     }
@@ -107,8 +117,27 @@ class SphereBesideAxis {
     return params;
   }
 
+  bool IsAtPole(const Dtk_pnt& point) const {
+    return std::ranges::any_of(
+        m_polesOnWall, [&](const Dtk_pnt& pole) { return Distance(point, pole) < kAtPole; });
+  }
+
+  // At a pole only the way into the loop tells the longitude.
+  void SetEndLongitudes(Seeds& seeds) const {
+    const auto set = [&](CDtkIntSf_Point& end, const Dtk_dir& inwards,
+                         const CDtkIntSf_Point& next) {
+      Dtk_2dpnt& uv = end.uv[kMajor];
+      if (!IsAtPole(end.point)) return;
+      uv.y = m_section.ParamOf(kMajor, end.point + inwards).y;
+      uv = m_section.Unwrapped(kMajor, uv, next.uv[kMajor]);
+    };
+    set(seeds.front(), seeds.front().tangent, seeds[1]);
+    set(seeds.back(), -seeds.back().tangent, seeds[seeds.size() - 2]);
+  }
+
   // At a pole the longitude jumps, so the loop is cut there.
-  void AddLoop(const Seeds& seeds, uint32_t flags) {
+  void AddLoop(Seeds seeds, uint32_t flags) {
+    SetEndLongitudes(seeds);
     const auto polygon = PolygonThrough(seeds, kMinor);
     std::vector<double> cuts = polygon ? PolesOn(*polygon) : std::vector<double>();
     const auto cubic = cuts.empty() ? nullptr : CubicThrough(seeds);
@@ -150,6 +179,7 @@ class SphereBesideAxis {
   const CDtk3d_Axis3 m_frame;  // on the cylinder's axis, with X towards the sphere's centre
   const double m_apart;
   const int m_steps;
+  std::vector<Dtk_pnt> m_polesOnWall;  // of the cylinder
 };
 
 }  // namespace
