@@ -1,6 +1,8 @@
 #include "cdtk/loops/LoopCrossings.h"
 
+#include <set>
 #include <unordered_set>
+#include <utility>
 
 #include "cdtk/base/SearchBox.h"
 #include "cdtk/faces/CoEdgeSplitting.h"
@@ -82,10 +84,11 @@ void TrimCorners(const CDtkTopo_Wire& wire) {
 // Crossings
 
 // Those of one search. A coedge that was cut holds only a part of its crossings afterwards, so that
-// each counts once; another search finds the rest.
+// each counts once; another search finds the rest. Two that meet without a cut don't hide others.
 class Crossings {
  public:
   void Add(CDtkTopo_CoEdge& a, CDtkTopo_CoEdge& b) {
+    if (m_uncut.contains({&a, &b})) return;
     if (m_met.contains(&a) || m_met.contains(&b)) {
       m_areAll = false;
       return;
@@ -96,14 +99,23 @@ class Crossings {
   bool IsEmpty() const { return m_pairs.empty(); }
 
   // Whether another search may find more.
-  bool Cut(double tolerance) const {
-    int cuts = 0;
-    for (const auto& [a, b] : m_pairs) cuts += SplitCrossingCoEdges(*a, *b, tolerance);
-    return cuts > 0 && !m_areAll;
+  bool Cut(double tolerance) {
+    bool mayBeMore = !std::exchange(m_areAll, true);
+    for (const Pair& pair : m_pairs) {
+      if (SplitCrossingCoEdges(*pair.first, *pair.second, tolerance) > 0)
+        mayBeMore = true;  // curves may cross several times
+      else
+        m_uncut.insert(pair);
+    }
+    m_pairs.clear();
+    m_met.clear();
+    return mayBeMore;
   }
 
  private:
-  std::vector<std::pair<CDtkTopo_CoEdge*, CDtkTopo_CoEdge*>> m_pairs;
+  using Pair = std::pair<CDtkTopo_CoEdge*, CDtkTopo_CoEdge*>;
+  std::vector<Pair> m_pairs;
+  std::set<Pair> m_uncut;
   std::unordered_set<const CDtkTopo_CoEdge*> m_met;
   bool m_areAll = true;
 };
@@ -111,18 +123,18 @@ class Crossings {
 // Searches and cuts until nothing is left to cut. Returns whether there were crossings.
 bool CutCrossings(const auto& find, double tolerance) {
   constexpr int kMostRounds = 50;  // for curves that lie on each other
+  Crossings crossings;
   bool any = false, again = true;
   for (int round = 0; again && round < kMostRounds; ++round) {
-    const Crossings crossings = find();
+    find(crossings);
     any |= !crossings.IsEmpty();
     again = crossings.Cut(tolerance);
   }
   return any;
 }
 
-Crossings FindSelfCrossings(const CDtkTopo_Wire& wire, double tolerance) {
+void FindSelfCrossings(const CDtkTopo_Wire& wire, double tolerance, Crossings& crossings) {
   const CoEdges coedges = ActiveCoEdges(wire);
-  Crossings crossings;
   for (const auto [i, j] : BoxPairs(BoxesOf(coedges, tolerance / 2))) {
     const bool areNeighbours = j == i + 1 || (i == 0 && j == coedges.size() - 1);
     CDtkTopo_CoEdge &a = *coedges[i], &b = *coedges[j];
@@ -133,12 +145,11 @@ Crossings FindSelfCrossings(const CDtkTopo_Wire& wire, double tolerance) {
         (Holds(*a.PCurve(), *meeting, -kOneParam) || Holds(*b.PCurve(), *meeting, -kOneParam)))
       crossings.Add(a, b);
   }
-  return crossings;
 }
 
-Crossings FindCrossings(const CDtkTopo_Wire& wire, const CDtkTopo_Wire& other, double tolerance) {
+void FindCrossings(const CDtkTopo_Wire& wire, const CDtkTopo_Wire& other, double tolerance,
+                   Crossings& crossings) {
   const CoEdges coedges = ActiveCoEdges(wire), others = ActiveCoEdges(other);
-  Crossings crossings;
   for (const auto [i, j] : BoxPairs(BoxesOf(coedges, cdtk::kTolerance), BoxesOf(others, 0))) {
     CDtkTopo_CoEdge &a = *coedges[i], &b = *others[j];
     if (ArePartners(a, b)) continue;
@@ -147,7 +158,6 @@ Crossings FindCrossings(const CDtkTopo_Wire& wire, const CDtkTopo_Wire& other, d
         Holds(*b.PCurve(), *meeting, kOneParam))
       crossings.Add(a, b);
   }
-  return crossings;
 }
 
 std::vector<CDtkTopo_Wire*> LoopsOf(const CDtkTopo_Face& face) {
@@ -166,7 +176,7 @@ bool CheckSelfIntersection(CDtkTopo_Wire& wire, double tolerance) {
   RemoveBackAndForthPairs(wire);
   TrimCorners(wire);
   if (ActiveCoEdges(wire).size() < 3) return true;
-  if (CutCrossings([&] { return FindSelfCrossings(wire, tolerance); }, tolerance))
+  if (CutCrossings([&](Crossings& found) { FindSelfCrossings(wire, tolerance, found); }, tolerance))
     wire.Set(WireFlag::kCrossing);
   return !wire.Has(WireFlag::kCrossing);
 }
@@ -176,7 +186,9 @@ bool CheckWireIntersection(CDtkTopo_Wire& wire, CDtkTopo_Wire& other, double tol
   if (&wire == &other || !wire.Has(WireFlag::kInLoops) || !other.Has(WireFlag::kInLoops))
     return true;
   tolerance = kPartOfTolerance * std::max(tolerance, kSmallestTolerance);
-  if (!CutCrossings([&] { return FindCrossings(wire, other, tolerance); }, tolerance)) return true;
+  if (!CutCrossings([&](Crossings& found) { FindCrossings(wire, other, tolerance, found); },
+                    tolerance))
+    return true;
   wire.Set(WireFlag::kCrossing);
   other.Set(WireFlag::kCrossing);
   return false;

@@ -3,6 +3,7 @@
 
 #include "cdtk/surfaces/CDtk3d_Surf.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Cone.h"
+#include "cdtk/surfaces/swept/CDtk3d_SRevol.h"
 
 using cdtk::Coordinate;
 using cdtk::kTolerance;
@@ -109,11 +110,13 @@ Singularity CDtk3d_Surf::IsSingularPoint(const Dtk_2dpnt& uv, double tolerance) 
     case kSphere:
       if (LiesOnAxis(*this, uv, tolerance)) return kPinched;
       return IsPoleOf(AsAnalytic().value(), uv.x) ? kAnyV : kNone;
-    case kSRevol:
-      if (!HasDegenerateBoundary()) return kNone;  // however thin it is
-      [[fallthrough]];
     case kTorus:
       return LiesOnAxis(*this, uv, tolerance) ? kPinched : kNone;
+    case kSRevol:
+      return LiesOnAxis(*this, uv, tolerance) &&
+                     LiesOnAxis(*this, uv, As<CDtk3d_SRevol>()->DistanceOnAxis(tolerance))
+                 ? kPinched
+                 : kNone;
     case kSNurbs:
       if (const auto answer = AtNurbsBoundary(*this, uv, tolerance)) return *answer;
       if (const auto answer = AtNurbsCorner(*this, uv, tolerance)) return *answer;

@@ -12,6 +12,8 @@ using namespace cdtk;
 
 namespace {
 
+constexpr double kOnAxis = 1e-8;
+
 // The rotation about an axis by an angle, and its first two derivatives by that angle.
 struct Turn {
   Turn(const Dtk_dir& about, double angle) : d(about), c(std::cos(angle)), s(std::sin(angle)) {}
@@ -57,8 +59,7 @@ void CDtk3d_SRevol::SetProfile(const CDtk3d_Curve& curve) {
   constexpr int kFewestAroundAxis = 32;
   constexpr double kShortProfile = 1, kFineChords = 0.0025;
   ReplaceProfile(curve);
-  const double radius = GetProfileRadialFrame(ParamAtShare(Profile().Range(), 0.5)).distance;
-  const bool touchesAxis = SnapProfileEndsToAxis(radius);
+  const bool touchesAxis = SnapProfileEndsToAxis();
 
   const bool isShort = NurbsProfile() && Profile().GetLength(kCoarseTolerance) < kShortProfile;
   const int count = IntervalsForChords(std::max(1, Profile().SampleCount()),
@@ -69,15 +70,26 @@ void CDtk3d_SRevol::SetProfile(const CDtk3d_Curve& curve) {
   const bool isRing = Profile().IsClosed() && Profile().IsPeriodic() && !touchesAxis;
   SetPeriodic(kV, isRing ? Profile().Period() : 0);
 
+  const double radius = GetProfileRadialFrame(ParamAtShare(Profile().Range(), 0.5)).distance;
   InitRange(kU, 0, kTwoPi, std::max(kFewestAroundAxis, CDtkTools_CircleSegmentCount(radius)));
   m_ranges[kU].closed = true;
   SetPeriodic(kU, kTwoPi);
 }
 
-// True when an end is on the axis now. A tube that is as thin all along has no such end.
-bool CDtk3d_SRevol::SnapProfileEndsToAxis(double radius) {
-  constexpr double kNextToAxis = 0.005, kOnAxis = 1e-8, kPartOfRadius = 0.5;
-  const double nearest = std::max(kOnAxis, std::min(kNextToAxis, kPartOfRadius * radius));
+double CDtk3d_SRevol::DistanceOnAxis(double most) const {
+  constexpr double kPartOfRadius = 0.5;
+  double widest = std::max(kOnAxis, std::abs(m_offset));
+  for (const double share : {0.0, 0.5, 1.0}) {
+    const double t = ParamAtShare(Profile().Range(), share);
+    widest = std::max(widest, GetProfileRadialFrame(t).distance);
+  }
+  return std::min(most, kPartOfRadius * widest);
+}
+
+// True when an end is on the axis now.
+bool CDtk3d_SRevol::SnapProfileEndsToAxis() {
+  constexpr double kNextToAxis = 0.005;
+  const double nearest = DistanceOnAxis(kNextToAxis);
   const auto wayToAxis = [&](double t) -> std::optional<Dtk_dir> {
     const RadialFrame end = GetProfileRadialFrame(t);
     if (std::abs(t) >= kUnbounded || end.distance >= nearest) return std::nullopt;

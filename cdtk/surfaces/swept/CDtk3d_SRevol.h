@@ -1,9 +1,9 @@
 // A profile turned about an axis: u is the angle, right-handed and 0 at the profile, with the
 // period 2 pi.
 //
-// An end of the profile within 0.005 of the axis is moved onto it, unless the middle is hardly
-// farther away. That boundary is then a point, beyond which v doesn't go; its flag stays set when
-// the range moves away, or the profile is replaced.
+// An end of the profile within 0.005 of the axis is moved onto it, unless the whole is as thin.
+// That boundary is then a point, beyond which v doesn't go; its flag stays set when the range moves
+// away, or the profile is replaced.
 #pragma once
 
 #include "cdtk/surfaces/swept/CDtk3d_ProfileSurf.h"
@@ -32,6 +32,8 @@ class CDtk3d_SRevol final : public CDtk3d_ProfileSurf {
   RadialFrame GetRadialFrame(const Dtk_pnt& point) const;
   RadialFrame GetProfileRadialFrame(double t) const { return GetRadialFrame(Profile().PointAt(t)); }
   RadialFrame GetSurfaceRadialFrame(double v) const { return GetRadialFrame(PointAt({0, v})); }
+  // Up to where a point counts as on the axis: less than the most for what is as thin all along.
+  double DistanceOnAxis(double most) const;
   bool IsOffsetSideValid() const;  // the offset hasn't carried the surface across its axis
 
   CDtk3d_Kind Kind() const override { return kKind; }
@@ -80,7 +82,7 @@ class CDtk3d_SRevol final : public CDtk3d_ProfileSurf {
   std::optional<double> IsOffsetOf(const CDtk3d_Surf& other, double tolerance) const override;
 
  private:
-  bool SnapProfileEndsToAxis(double radius);  // that of the middle
+  bool SnapProfileEndsToAxis();
   bool EvaluateOffset(CDtk3d_SurfPoint& at, const Dtk_2dpnt& uv, int order, double distance) const;
   double RoomBeyondEnd(double t, double sense) const;
   bool IsOnAxis(double t) const { return GetProfileRadialFrame(t).distance < cdtk::kTolerance; }

@@ -16,6 +16,7 @@
 #include "geom/bridge/surfaces/CDtk_SNurbsConversion.h"
 #include "geom/bridge/surfaces/CDtk_SurfFromDtkStandardRevolution.h"
 #include "geom/bridge/surfaces/ConvertedProfile.h"
+#include "numeric/BracketedRoot.h"
 #include "sources/util/BaseTypes/text/Messages.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_CurveHermiteSampler.h"
@@ -185,6 +186,65 @@ bool BearsItsOffset(const CDtk3d_Surf& surface) {
   return !torus || torus->MinorRadius() <= 0 || bears(torus->MinorRadius());
 }
 
+// The meridian of what is turned, with the parameters of the profile: exact for a line or a circle
+// in a plane through the axis. None for others.
+std::unique_ptr<CDtk3d_Curve> MeridianWithOffset(const CDtk3d_SRevol& surface) {
+  const CDtk3d_Curve& profile = surface.Profile();
+  const double middle = profile.Range().Middle();
+  const Dtk_pnt point = profile.PointAt(middle);
+  const Dtk_dir way = surface.PointAt({0, middle}) - point;
+  std::unique_ptr<CDtk3d_Curve> meridian;
+  if (profile.Kind() == CDtk3d_Kind::kLine) {
+    meridian = profile.Clone();
+    meridian->Translate(way);
+  } else if (const auto* circle = profile.As<CDtk3d_Circle>()) {
+    const double growth = way.DotProduct((point - circle->Centre()).GetNormalized());
+    meridian = std::make_unique<CDtk3d_Circle>(circle->Radius() + growth, circle->Position());
+    meridian->SetRange(profile.Start(), profile.End());
+  }
+  const auto isRight = [&](double share) {
+    const double t = std::lerp(profile.Start(), profile.End(), share);
+    return Distance(meridian->PointAt(t), surface.PointAt({0, t})) < kTolerance;
+  };
+  return meridian && isRight(0.2) && isRight(0.7) ? std::move(meridian) : nullptr;
+}
+
+// An offset can carry the ends of a turned surface onto its axis or across. It has a tip there, and
+// what is beyond belongs to no face.
+void EndAtAxis(CDtk3d_SRevol& surface) {
+  constexpr double kBesideEnd = 0.001;  // of the range: the profile itself may end on the axis
+  const CDtk3d_ParamRange& v = surface.Range(kV);
+  if (v.HasSeam() || !v.IsFinite()) return;
+  const auto radius = [&](double t) {
+    const CDtk3d_SRevol::RadialFrame frame = surface.GetSurfaceRadialFrame(t);
+    return frame.distance * frame.direction.DotProduct(surface.GetProfileRadialFrame(t).direction);
+  };
+  const double margin = kBesideEnd * v.Length(), middle = v.Middle();
+  if (!(radius(middle) > 0)) return;
+  const auto endTowards = [&](double end, double inside, double sign) {
+    if (radius(inside) >= 0) return end;
+    const auto side = [&](double t) { return ValueAndSlope{sign * radius(t)}; };
+    return BracketedRoot(side, std::min(inside, middle), std::max(inside, middle));
+  };
+  const double start = endTowards(v.min, v.min + margin, 1);
+  const double end = endTowards(v.max, v.max - margin, -1);
+  const auto isTip = [&](double t) {
+    return surface.GetSurfaceRadialFrame(t).distance < kTolerance;
+  };
+  if (start == v.min && end == v.max && !isTip(start) && !isTip(end)) return;
+  std::unique_ptr<CDtk3d_Curve> profile = MeridianWithOffset(surface);
+  if (profile)
+    surface.SetOffset(0);
+  else if (surface.Profile().Kind() == CDtk3d_Kind::kCNurbs)
+    profile = surface.Profile().Clone();
+  else
+    return;
+  profile->SetRange(start, end);
+  const double from = surface.Range(kU).min, to = surface.Range(kU).max;
+  surface.SetProfile(*profile);
+  surface.SetRange(kU, from, to);
+}
+
 SurfPtr CDtk_OffsetFromDtkSurface(const Dtk_OffsetSurface& source, ConversionOptions options) {
   constexpr double kCollapsedEdge = 0.001;
   SurfPtr surface = CDtk_SurfFromDtkSurface(source.GetBaseSurface(), options);
@@ -196,6 +256,7 @@ SurfPtr CDtk_OffsetFromDtkSurface(const Dtk_OffsetSurface& source, ConversionOpt
     warning.AppendInteger(source.GetInfo() ? source.GetInfo()->GetId() : -1);
     dtk_TraceMessage(warning);
   }
+  if (auto* turned = surface->As<CDtk3d_SRevol>()) EndAtAxis(*turned);
   if (surface->As<CDtk3d_SRevol>() || surface->As<CDtk3d_SRuled>() ||
       surface->As<CDtk3d_SNurbs>()) {
     for (const Along along : kBothDirections)

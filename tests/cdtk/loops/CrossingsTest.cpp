@@ -43,6 +43,10 @@ TEST(LoopCrossings, AreFoundAndCut) {
       {"one line crossed twice", {twoCrossings}, false, 10},
       {"two squares", {SquareAt({}, 10), SquareAt({20, 0}, 10)}, true, 8},
       {"a corner inside the other", {SquareAt({}, 10), SquareAt({8, 8}, 10)}, false, 12},
+      {"partly along each other",
+       {{{0, 0}, {0, 2}, {12, 2}, {12, 0}}, {{0, 1}, {0, 12}, {2, 12}, {2, 1}}},
+       false,
+       12},
   };
   for (const auto& row : rows) {
     for (const bool sameSense : {false, true}) {
@@ -59,6 +63,19 @@ TEST(LoopCrossings, AreFoundAndCut) {
   const FlatFace single({SquareAt({}, 10)});
   EXPECT_FALSE(CheckWireIntersections(*single.face, 0.001));
   EXPECT_FALSE(single.face->Has(FaceFlag::kCrossingLoops));
+}
+
+TEST(LoopCrossings, TwoRingsAreCutInBothPlaces) {
+  SolidBuilder body;
+  CDtkTopo_Face& face =
+      body.Face(SolidBuilder::Plane(0), {{{body.Circle({}, 5)}}, {{body.Circle({6, 0, 0}, 5)}}});
+  EXPECT_FALSE(CheckWireIntersections(face, 0.001));
+  for (const double y : {4.0, -4.0}) {
+    int ends = 0;
+    for (const CDtkTopo_CoEdge* coedge : face.CoEdges())
+      ends += cdtk::Distance(coedge->GetStartPoint2d(), {3, y}) < 1e-6;
+    EXPECT_EQ(ends, 2) << y;
+  }
 }
 
 // Edges without curves can't be cut: that may not be tried for ever.

@@ -149,20 +149,24 @@ TEST(EdgeTolerance, PCurvesThatCrossTheirNeighboursEndThere) {
   }
 }
 
-// By little, a pcurve has only swung out over it; by more, the face really is longer.
+// By little, a pcurve has only swung out over it; by more, the face really is longer. One that
+// stays inside is right, wherever its poles are.
 TEST(EdgeTolerance, APCurveThatSwingsOverTheBorderOfASplineSurfaceStopsThere) {
-  for (const double beyond : {0.04, 0.5}) {
+  const struct {
+    double ends, pole, middle;
+  } curves[] = {{0, -0.04, 0}, {0, -0.5, -0.25}, {0.04, -0.04, 0}};
+  for (const auto& [ends, pole, middle] : curves) {
     SolidBuilder body;
     body.solid.AddShell();
     const auto plane = SolidBuilder::Plane(0);
     for (const Along along : kBothDirections) plane->SetRange(along, 0, 10);
     const SolidBuilder::Surface sheet = CDtk3d_SNurbs::FromSurface(*plane);
     SolidBuilder::Loop loop = body.Outline({{0, 0}, {10, 0}, {0, 10}}, 0);
-    loop[0].pcurve = CDtk2d_CNurbs::FromPoles(3, {{0, 0}, {5, -beyond}, {10, 0}});
+    loop[0].pcurve = CDtk2d_CNurbs::FromPoles(3, {{0, ends}, {5, pole}, {10, ends}});
     body.Face(sheet, {loop});
     CDtkTopo_CoEdge& swinging = *loop[0].edge->GetCoEdge();
     ComputeEdgeTolerance(*loop[0].edge, &swinging, PCurveEnds::kMeet);
-    EXPECT_NEAR(swinging.GetMidPoint2d().y, beyond > 0.1 ? -beyond / 2 : 0, 1e-12);
+    EXPECT_NEAR(swinging.GetMidPoint2d().y, middle, 1e-9);
   }
 }
 

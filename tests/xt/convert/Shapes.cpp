@@ -161,6 +161,20 @@ KnownShape OpenedTip() {
   return {"offset that opens a tip", make, 416 * pi, 256 * pi, {3, 4, 2, 2}};
 }
 
+// A cone within a larger one, made of a turned line.
+KnownShape MovedTip() {
+  const auto make = [](BodyBuilder& b) {
+    TurnedWall wall = b.SpunWall(Dtk_Line::Create({6, 0, 0}, {0, 0, 8}));
+    const double length = wall.along.end;
+    const bool looksOut = wall.surface->EvaluateNormal(length / 2, 0)->x > 0;
+    wall.surface = Dtk_OffsetSurface::Create(wall.surface, looksOut ? -2.4 : 2.4);
+    wall.profile = b.StraightWall({3, 0}, {0, 4}).profile;
+    wall.along = {0.18 * length, 0.68 * length};
+    return b.Solid(b.Turned({b.StraightWall({0, 0}, {3, 0}), wall}));
+  };
+  return {"offset that moves a tip", make, 12 * pi, 24 * pi, {2, 3, 1, 2}};
+}
+
 }  // namespace
 
 const std::vector<KnownShape>& KnownShapes() {
@@ -215,6 +229,7 @@ const std::vector<KnownShape>& KnownShapes() {
       Cylinder("as NURBS", AsNurbs, SurfaceForm::kExactAsItIs),
       Cylinder("offset", Offset),
       OpenedTip(),
+      MovedTip(),
       Cylinder("transformed", Transformed, SurfaceForm::kExactAsItIs),
   };
   return kShapes;

@@ -298,6 +298,19 @@ TEST(Revolution, AThinTubeKeepsItsRadius) {
   EXPECT_LT(Distance(wire.PointAt({0, wire.Range(kV).max}), {0.004, 0, 1}), 1e-12);
 }
 
+// Between the ends of its profile, and where an offset has carried it there.
+TEST(Revolution, IsSingularWhereItPassesTheAxis) {
+  const double root = std::sqrt(2);
+  const CDtk3d_SRevol hourglass(Segment({-3, 0, -3}, {5, 0, 5}), kZ);
+  CDtk3d_SRevol shell(Segment({1, 0, 1}, {5, 0, 5}), kZ);
+  shell.SetOffset(shell.PointAt({0, 1}, 1).z > shell.PointAt({0, 1}).z ? 2 : -2);
+  for (const auto& [surface, way] : {std::pair(&hourglass, 3 * root), {&shell, 2 - root}}) {
+    const double tip = surface->Range(kV).min + way;
+    EXPECT_TRUE(surface->IsSingular({1, tip}, 1e-4));
+    EXPECT_FALSE(surface->IsSingular({1, tip + 1}, 1e-4));
+  }
+}
+
 TEST(Revolution, FindsPointsOfProfilesOutsideAMeridianOrAcrossTheAxis) {
   const CDtk3d_Circle tilted(1, {5, 0, 0}, Dtk_dir(1, 0, 0), Dtk_dir(0, 0.6, 0.8));
   const CDtk3d_SRevol ring(tilted, kZ), hourglass(Segment({-3, 0, -3}, {5, 0, 5}), kZ);
