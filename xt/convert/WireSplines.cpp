@@ -56,10 +56,20 @@ std::vector<Dtk_CurvePtr> OpenPiecesOf(const DtkParasolidWriteContext& context,
   const auto* given = dtk_Cast<Dtk_NurbsCurve>(curve.get());
   if (!given) return {curve};
   const Dtk_NurbsCurvePtr spline = ClampedAndCut(*given);
-  if (!endsMeet && !spline->IsClosedWithTolerance(context.options.smallDistance)) return {spline};
+  const double samePoint = context.options.smallDistance;
+  if (!endsMeet && !spline->IsClosedWithTolerance(samePoint)) return {spline};
   const auto [start, end] = spline->GetDomain().value;
   const double middle = (start + end) / 2;
-  return {PartOf(*spline, {start, middle}), PartOf(*spline, {middle, end})};
+  std::vector<Dtk_CurvePtr> pieces;
+  for (const Dtk_Range& half : {Dtk_Range{start, middle}, {middle, end}}) {
+    const Dtk_CurvePtr part = PartOf(*spline, half);
+    // That of an eight may go round, too.
+    const bool isOpen = part->GetLength() < samePoint || !part->IsClosedWithTolerance(samePoint);
+    const std::vector<Dtk_CurvePtr> open =
+        isOpen ? std::vector{part} : OpenPiecesOf(context, part, true);
+    pieces.insert(pieces.end(), open.begin(), open.end());
+  }
+  return pieces;
 }
 
 std::vector<Dtk_CurvePtr> SmoothPiecesOf(const Dtk_CurvePtr& curve) {

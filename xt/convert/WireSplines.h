@@ -7,6 +7,7 @@
 #include "xt/model/DtkParasolidWriteContext.h"
 
 // The curve as trimmed, or its two halves if it is closed; `endsMeet` says so whatever its ends do.
+// A half that is closed is halved again.
 std::vector<Dtk_CurvePtr> OpenPiecesOf(const DtkParasolidWriteContext& context,
                                        const Dtk_CurvePtr& curve, bool endsMeet);
 

@@ -119,6 +119,7 @@ TEST(IsoLine, EndsAndTouchesTellTheirSide) {
       {"spline touches", spline({{0, -1}, {1, 1}, {2, -1}}), {0x51}},
       {"spline goes across at a flat angle", spline({{0, -0.1}, {100, 0.01}, {200, 0.1}}), {1}},
       {"spline sets out along", spline({{0, 0}, {1, 0}, {2, 1}}), {0x32}},
+      {"spline winds about the line", spline({{0, 0}, {1, 3}, {2, -3}, {3, 0}}), {0x22, 1, 0x44}},
       {"spline to the next copy", spline({{0, 0}, {1, 3}, {2, 10}}), {0x23}},
       {"winding spline", spline({{0, 0}, {1, 13}, {2, 25}}), {0x22}},
       {"closed", CDtk2d_Ellipse(1, 2, {}).Clone(), {0x22, 1, 0x44}},
