@@ -7,7 +7,6 @@
 #include "cdtk/curves2d/CDtk2d_Polygon.h"
 #include "cdtk/intersect/CDtkIntCv2d_CurveCurve.h"
 #include "cdtk/intersect/CurveSearch.h"
-#include "cdtk/intersect/plane/CurvePair.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
 #include "numeric/BracketedRoot.h"
 
@@ -357,15 +356,15 @@ Outcome IntersectAsCurves(const IsoLine& iso, const CDtk2d_Curve& curve, const C
   return OutcomeOf(std::move(crossings));
 }
 
-// With the line and its copies, whole periods of the curve away. The search along a free-form curve
-// finds them all at once.
+// With the line and its copies, whole periods of the curve away. One search for all would miss some
+// beside a polygon's nodes, and find some past the curve's ends.
 Outcome IntersectWinding(const IsoLine& iso, const CDtk2d_Curve& curve, const CDtk2d_Box& box) {
   constexpr double kMostTurns = 10'000;
   const double period = std::abs(iso.Rise(curve.Periods()));
   const auto [lowest, highest] = std::minmax({iso.Height(box.min), iso.Height(box.max)});
   const bool hasCopies =
       period > kTolerance && box.IsBounded() && highest - lowest < kMostTurns * period;
-  if (!hasCopies || in_plane::IsFreeForm(curve)) return IntersectAsCurves(iso, curve, box);
+  if (!hasCopies) return IntersectAsCurves(iso, curve, box);
   const auto unrolled = curve.Clone();
   unrolled->SetPeriods({});
   Crossings crossings;

@@ -8,6 +8,7 @@
 #include "numeric/KnotVector.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "sources/util/IdleEnds.h"
 
 namespace {
 
@@ -42,17 +43,30 @@ std::array<double, 4> Weighted(const Dtk_pnt& point, double weight) {
   return {weight * point.x, weight * point.y, weight * point.z, weight};
 }
 
+std::vector<double> FullKnots(const Dtk_NurbsDefinition& definition) {
+  return ToFullKnots({{definition.knots.begin(), definition.knots.end()},
+                      {definition.multiplicities.begin(), definition.multiplicities.end()}});
+}
+
 BSpline ToSpline(const Dtk_NurbsDefinition& definition) {
   const bool isRational = !definition.weights.IsEmpty();
-  BSpline spline{static_cast<int>(definition.degree), isRational ? 4 : 3, {}, {}};
-  spline.knots =
-      ToFullKnots({{definition.knots.begin(), definition.knots.end()},
-                   {definition.multiplicities.begin(), definition.multiplicities.end()}});
+  BSpline spline{
+      static_cast<int>(definition.degree), isRational ? 4 : 3, FullKnots(definition), {}};
   for (size_t i = 0; i < definition.points.Count(); ++i) {
     const auto point = Weighted(definition.points[i], isRational ? definition.weights[i] : 1);
     spline.points.insert(spline.points.end(), point.begin(), point.begin() + spline.dimension);
   }
   return spline;
+}
+
+void DropIdlePoints(Dtk_NurbsDefinition& definition) {
+  const Dtk_tab<double> knots(FullKnots(definition));
+  const IdleEnds idle = FindIdleEnds(knots, definition.degree);
+  if (!idle.Any() || definition.points.Count() + definition.degree + 1 != knots.Count()) return;
+  definition.knots = idle.TakenFrom(knots);
+  definition.multiplicities = Dtk_tab<uint8_t>(definition.knots.Count(), 1);
+  definition.points = idle.TakenFrom(definition.points);
+  if (!definition.weights.IsEmpty()) definition.weights = idle.TakenFrom(definition.weights);
 }
 
 }  // namespace
@@ -85,6 +99,7 @@ bool Dtk_NurbsCurve::SetDefinition(Dtk_NurbsDefinition definition) {
   if (definition.degree > kHighestDegree) return false;
   if (definition.knots.Count() != definition.multiplicities.Count()) return false;
   if (!SettleWeights(definition)) return false;
+  DropIdlePoints(definition);
   BSpline spline = ToSpline(definition);
   if (!IsValid(spline)) return false;
 

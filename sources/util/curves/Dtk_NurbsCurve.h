@@ -27,8 +27,8 @@ class Dtk_NurbsCurve : public Dtk_Curve {
  public:
   static constexpr Dtk_TypeId kTypeId = DTK_TYPE_NURBS_CURVE;
 
-  // Null for what is no curve: counts that don't fit, knots that fall or occur more than degree + 1
-  // times, a zero among the weights, a degree above 254.
+  // Null for what is no curve: counts that don't fit, falling knots, a zero among the weights, a
+  // degree above 254, inner knots more than degree + 1 times. End knots are cut down to that.
   static Dtk_NurbsCurvePtr CreateWithMultiplicities(const Dtk_NurbsDefinition& definition);
   static Dtk_NurbsCurvePtr Create(uint32_t degree, const Dtk_tab<double>& fullKnotVector,
                                   const Dtk_tab<Dtk_pnt>& points, const Dtk_tab<double>& weights);

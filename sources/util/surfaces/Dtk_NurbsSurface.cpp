@@ -6,6 +6,7 @@
 
 #include "numeric/KnotVector.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "sources/util/IdleEnds.h"
 #include "sources/util/surfaces/SurfaceClosure.h"
 
 namespace {
@@ -43,37 +44,24 @@ std::optional<Dtk_tab<T>> Flattened(const Dtk_tab<Dtk_tab<T>>& rows, size_t coun
   return all;
 }
 
-// An end knot that occurs more than degree + 1 times brings points without a part in the surface.
-// Takes such knots out, and answers which points are left: the first, and the one behind the last.
-std::array<size_t, 2> DropIdleKnots(Dtk_tab<double>& knots, uint32_t degree) {
-  const size_t order = degree + size_t{1};
-  if (knots.Count() <= order) return {};
-  const double first = knots[0], last = knots[knots.Count() - 1];
-  const auto idle = [&](double end) {
-    const auto repeats = static_cast<size_t>(std::ranges::count(knots, end));
-    return first < last && repeats > order ? repeats - order : 0;
-  };
-  const size_t from = idle(first), to = knots.Count() - idle(last);
-  knots = Dtk_tab<double>(std::vector(knots.data() + from, knots.data() + to));
-  return {from, to - order};
-}
-
 void DropIdlePoints(Dtk_NurbsSurfaceArrays& arrays) {
+  const IdleEnds u = FindIdleEnds(arrays.uKnots, arrays.uDegree);
+  const IdleEnds v = FindIdleEnds(arrays.vKnots, arrays.vDegree);
+  if (!u.Any() && !v.Any()) return;
   const size_t rows = arrays.uKnots.Count() - arrays.uDegree - 1;
   const size_t columns = arrays.vKnots.Count() - arrays.vDegree - 1;
-  const auto [firstRow, endRow] = DropIdleKnots(arrays.uKnots, arrays.uDegree);
-  const auto [firstColumn, endColumn] = DropIdleKnots(arrays.vKnots, arrays.vDegree);
-  if (endRow - firstRow == rows && endColumn - firstColumn == columns) return;
   const auto drop = [&](auto& values) {
     if (values.Count() != rows * columns) return;
     std::decay_t<decltype(values)> kept;
-    for (size_t row = firstRow; row < endRow; ++row)
-      for (size_t column = firstColumn; column < endColumn; ++column)
+    for (size_t row = u.atStart; row + u.atEnd < rows; ++row)
+      for (size_t column = v.atStart; column + v.atEnd < columns; ++column)
         kept.PushBack(values[row * columns + column]);
     values = std::move(kept);
   };
   drop(arrays.points);
   drop(arrays.weights);
+  arrays.uKnots = u.TakenFrom(arrays.uKnots);
+  arrays.vKnots = v.TakenFrom(arrays.vKnots);
 }
 
 bool AreNoWeights(const Dtk_tab<double>& weights) {

@@ -65,14 +65,14 @@ TEST(IsoLine, AnArchMayReachOverTheLineBetweenItsSamples) {
 
 TEST(IsoLine, AWindingCurveMeetsTheCopiesOfTheLineToo) {
   const Points nodes{{0, 0}, {1, 8}, {2, 17}, {3, 28}};
+  const Points bendsAtCopy{{4, 5.26},     {3.9, 10.74}, {-1.7, 13.6},
+                           {3.6, 25.235}, {4.8, 31.2},  {1.9, 32.5}};
   const struct {
     Curve curve;
     int count;
-  } cases[] = {{CDtk2d_Line::Through({0, 0}, {3, 28}), 3},
-               {CDtk2d_Circle(9, {}).Clone(), 4},
-               {CDtk2d_Ellipse(14, 2, {}).Clone(), 4},
-               {CDtk2d_CNurbs::FromPoles(3, nodes), 3},
-               {CDtk2d_Polygon::Make(nodes), 3}};
+  } cases[] = {{CDtk2d_Line::Through({0, 0}, {3, 28}), 3}, {CDtk2d_Circle(9, {}).Clone(), 4},
+               {CDtk2d_Ellipse(14, 2, {}).Clone(), 4},     {CDtk2d_CNurbs::FromPoles(3, nodes), 3},
+               {CDtk2d_Polygon::Make(nodes), 3},           {CDtk2d_Polygon::Make(bendsAtCopy), 2}};
   for (const auto& [curve, count] : cases) {
     SCOPED_TRACE(static_cast<int>(curve->Kind()));
     curve->SetPeriods({0, 10});
