@@ -108,15 +108,29 @@ void ToleranceFitter::MoveOntoMeshPolyline(const CDtkTopo_Edge& edge) {
     edge.EndVertex()->SetPoint(polyline->GetPole(polyline->PoleCount() - 1));
 }
 
-// A vertex reaches the ends of its edges, and leaves these what their geometry needs, even where it
-// then overlaps another one.
+// How far an edge that stands for a pole lies from its vertex.
+double DistanceOfPole(const CDtkTopo_Edge& edge) {
+  double distance = 0;
+  const CDtkTopo_Vertex* vertex = edge.StartVertex();
+  if (edge.Curve() || !vertex || vertex != edge.EndVertex()) return distance;
+  for (const CDtkTopo_CoEdge* coedge : edge.CoEdges()) {
+    const CDtk2d_Curve* pcurve = coedge->PCurve();
+    if (!pcurve || !coedge->Surface()) continue;
+    const Dtk_pnt pole = coedge->Surface()->PointAt(pcurve->PointAt(pcurve->Range().Middle()));
+    distance = std::max(distance, Distance(vertex->Point(), pole));
+  }
+  return distance;
+}
+
+// A vertex reaches the ends of its edges, also at a pole, and leaves these what their geometry
+// needs, even where it then overlaps another one.
 void ToleranceFitter::NoteLeastRadii() {
   constexpr double kNeeded = 0.5;  // part of an edge's tolerance
   for (const CDtkTopo_Vertex& vertex : m_solid.Vertices()) m_leastRadii[&vertex] = vertex.tolerance;
   for (const CDtkTopo_Edge& edge : m_solid.Edges()) {
     for (const EdgeEnd end : {kStart, kEnd}) {
       double& least = m_leastRadii[edge.Vertex(end)];
-      least = std::max(least, kNeeded * edge.tolerance);
+      least = std::max({least, kNeeded * edge.tolerance, DistanceOfPole(edge)});
     }
   }
 }
