@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cdtk/faces/EdgeConvexity.h"
+#include "cdtk/surfaces/Winding.h"
 
 namespace {
 
@@ -124,11 +125,6 @@ bool HasOneNegativeLoop(const CDtkTopo_Face& face) {
 }
 
 }  // namespace
-
-bool IsTorusLike(const CDtk3d_Surf& surface) {
-  return surface.Range(kU).HasSeam() && surface.Range(kV).HasSeam() &&
-         !surface.HasDegenerateBoundary();
-}
 
 FaceSide GetSideAtPoint(const CDtkTopo_CoEdge& coedge, const Dtk_pnt& point) {
   const CDtk3d_PCurvePlace place = LocateEdgePoint(coedge, point);

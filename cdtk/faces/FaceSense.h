@@ -4,9 +4,6 @@
 
 #include "cdtk/faces/FaceNormals.h"
 
-// Closed both ways, without a pole.
-bool IsTorusLike(const CDtk3d_Surf& surface);
-
 // For a face whose loops came out with a negative area. The first edge that tells decides. Without
 // any neighbour, a face on a cylinder, cone or surface of revolution is turned, but for a ring.
 bool OrientByNeighbours(CDtkTopo_Face& face);

@@ -4,6 +4,7 @@
 
 #include "cdtk/intersect/CDtkIntCv2d_CurveCurve.h"
 #include "cdtk/intersect/plane/CurvePair.h"
+#include "cdtk/tools/CDtkTools_IntersectLines2d.h"
 #include "cdtk/topology/CDtkTopo_Face.h"
 
 namespace {
@@ -24,6 +25,12 @@ int CountSharedEnds(const CDtk2d_Curve& a, const CDtk2d_Curve& b, double toleran
     return Distance(end, b.StartPoint()) < tolerance || Distance(end, b.EndPoint()) < tolerance;
   };
   return touches(a.StartPoint()) + touches(a.EndPoint());
+}
+
+bool LiesInRange(const CDtk3d_Surf& surface, const Dtk_2dpnt& uv, double mostFolding) {
+  if (!surface.HasSeam() && surface.Kind() != CDtk3d_Kind::kSNurbs) return true;
+  const CDtk3d_Surf::Folded folded = surface.FoldUVIntoRange(uv);
+  return folded.inside && Distance(folded.uv, uv) < mostFolding;
 }
 
 }  // namespace
@@ -63,4 +70,33 @@ std::optional<Dtk_2dpnt> FindMeetingPoint(const CDtkTopo_CoEdge& coedge,
       return hit.point;
   }
   return std::nullopt;
+}
+
+std::optional<Dtk_2dpnt> FindCrossingAtEnds(const OpenJoint& joint, const CDtk3d_Surf* surface,
+                                            const CrossingLimits& limits) {
+  constexpr double kNoGap = 1e-6, kSameWay = 0.98, kMostGapsInSpace = 2;
+  const auto& [first, second, intoFirst, intoSecond] = joint;
+  const double gap = Distance(first, second);
+  if (!(gap > kNoGap) || std::abs(intoFirst.DotProduct(intoSecond)) >= kSameWay)
+    return std::nullopt;
+  const auto crossing = CDtkTools_IntersectLines2d({first, first + intoFirst},
+                                                   {second, second + intoSecond}, cdtk::kTolerance);
+  if (!crossing) return std::nullopt;
+
+  const Dtk_2ddir fromFirst = *crossing - first, fromSecond = *crossing - second;
+  const auto [least, most] =
+      std::minmax({fromFirst.DotProduct(intoFirst), fromSecond.DotProduct(intoSecond)});
+  const double farthest = limits.mostGaps * gap;
+  if (!(least > limits.leastInside && most > kNoGap) ||
+      !(fromFirst.Norm() < farthest && fromSecond.Norm() < farthest))
+    return std::nullopt;
+  if (!surface) return crossing;
+
+  if (!LiesInRange(*surface, *crossing, limits.mostFolding)) return std::nullopt;
+  const Dtk_pnt point = surface->PointAt(*crossing);
+  const Dtk_pnt firstPoint = surface->PointAt(first), secondPoint = surface->PointAt(second);
+  const double farthestInSpace = kMostGapsInSpace * Distance(firstPoint, secondPoint);
+  const bool isNear = Distance(point, firstPoint) < farthestInSpace &&
+                      Distance(point, secondPoint) < farthestInSpace;
+  return isNear ? crossing : std::nullopt;
 }

@@ -7,6 +7,7 @@
 #include "cdtk/faces/SeamMoves.h"
 #include "cdtk/faces/SurfaceDomain.h"
 #include "cdtk/loops/WrappingLoops.h"
+#include "cdtk/surfaces/Winding.h"
 #include "cdtk/topology/CDtkTopo_Solid.h"
 
 using cdtk::Coordinate;

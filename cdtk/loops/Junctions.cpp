@@ -1,11 +1,12 @@
 #include "cdtk/loops/Junctions.h"
 
+#include <limits>
+
 #include "cdtk/curves2d/CDtk2d_Line.h"
 #include "cdtk/faces/CoEdgeSplitting.h"
 #include "cdtk/faces/MeetingPoint.h"
 #include "cdtk/intersect/plane/CurvePair.h"
 #include "cdtk/loops/GapFilling.h"
-#include "cdtk/tools/CDtkTools_IntersectLines2d.h"
 
 namespace {
 
@@ -166,35 +167,21 @@ class JunctionCloser {
   }
 
   void CloseGap(const Corner& corner) {
-    constexpr double kOneParam = 1e-6;
     if (corner.IsSmooth()) return CloseSmoothGap(corner);
-    const auto crossing =
-        corner.gapInPlane > kOneParam ? FindCrossing(corner) : std::optional<Dtk_2dpnt>();
+    const auto crossing = FindCrossing(corner);
     if (!crossing) return CloseCornerByKinds(corner);
     MoveEnds(corner, *crossing, SpaceUpdate::kLeave);
     Unite(corner);
   }
 
-  // Where two coedges that overshoot each other cross, by their tangents.
   std::optional<Dtk_2dpnt> FindCrossing(const Corner& corner) const {
-    constexpr double kOvershoot = 1e-6, kReach = 2, kReachInPlane = 5, kSamePlace = 0.01;
-    const auto crossing =
-        CDtkTools_IntersectLines2d({corner.end, corner.end + corner.back},
-                                   {corner.start, corner.start + corner.onward}, cdtk::kTolerance);
-    if (!crossing) return std::nullopt;
-    const double back = corner.back.DotProduct(*crossing - corner.end);
-    const double onward = corner.onward.DotProduct(*crossing - corner.start);
-    if (std::min(back, onward) <= -kOvershoot || std::max(back, onward) <= kOvershoot)
-      return std::nullopt;
-
-    if (m_surface && (m_surface->HasSeam() || m_surface->Kind() == CDtk3d_Kind::kSNurbs)) {
-      const auto folded = m_surface->FoldUVIntoRange(*crossing);
-      if (!folded.inside || Distance(folded.uv, *crossing) >= kSamePlace) return std::nullopt;
-    }
-    const double reach = (m_surface ? kReach : kReachInPlane) * corner.gap;
-    const bool isNear =
-        GapBetween(*crossing, corner.end) < reach && GapBetween(*crossing, corner.start) < reach;
-    return isNear && LiesInside(*corner.previous.PCurve(), *crossing) &&
+    constexpr double kOvershoot = 1e-6, kReachInPlane = 5, kSamePlace = 0.01;
+    const auto crossing = FindCrossingAtEnds(
+        {corner.end, corner.start, corner.back, corner.onward}, m_surface,
+        {.leastInside = -kOvershoot,
+         .mostGaps = m_surface ? std::numeric_limits<double>::infinity() : kReachInPlane,
+         .mostFolding = kSamePlace});
+    return crossing && LiesInside(*corner.previous.PCurve(), *crossing) &&
                    LiesInside(*corner.next.PCurve(), *crossing)
                ? crossing
                : std::nullopt;

@@ -10,13 +10,13 @@
 #include "cdtk/curves2d/CDtk2d_Line.h"
 #include "cdtk/faces/CoEdgeSplitting.h"
 #include "cdtk/faces/FaceNormals.h"
+#include "cdtk/faces/MeetingPoint.h"
 #include "cdtk/intersect/CDtkIntCvSf_CurveSurface.h"
 #include "cdtk/intersect/CDtkIntSf_Intersection.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "cdtk/surfaces/RangeRules.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Plan.h"
-#include "cdtk/tools/CDtkTools_IntersectLines2d.h"
 
 namespace {
 
@@ -106,48 +106,20 @@ Dtk_2ddir TangentInto(const CDtkTopo_CoEdge& coedge, EdgeEnd end) {
   return end == kEnd ? backwards : -backwards;
 }
 
-struct CrossingEnds {
-  Dtk_2dpnt own, other;
-  Dtk_2ddir intoOwn, intoOther;
-  double reach;  // how far inside both the crossing may lie, in gaps between the ends
-};
-
-std::optional<Dtk_2dpnt> FindCrossing(const CrossingEnds& ends, const CDtk3d_Surf& surface) {
-  constexpr double kNoGap = 1e-6, kSameWay = 0.98, kFolded = 1e-4, kLongestWay = 2;
-  const double gap = Distance(ends.own, ends.other);
-  if (!(gap > kNoGap) || std::abs(ends.intoOwn.DotProduct(ends.intoOther)) >= kSameWay)
-    return std::nullopt;
-  const auto crossing = CDtkTools_IntersectLines2d(
-      {ends.own, ends.own + ends.intoOwn}, {ends.other, ends.other + ends.intoOther}, kTolerance);
-  if (!crossing) return std::nullopt;
-  const auto isJustInside = [&](const Dtk_2dpnt& end, const Dtk_2ddir& into) {
-    const Dtk_2ddir way = *crossing - end;
-    return way.DotProduct(into) > kNoGap && way.Norm() < ends.reach * gap;
-  };
-  if (!isJustInside(ends.own, ends.intoOwn) || !isJustInside(ends.other, ends.intoOther))
-    return std::nullopt;
-  if (surface.HasSeam() || surface.Kind() == CDtk3d_Kind::kSNurbs) {
-    const CDtk3d_Surf::Folded folded = surface.FoldUVIntoRange(*crossing);
-    if (!folded.inside || Distance(folded.uv, *crossing) >= kFolded) return std::nullopt;
-  }
-  const Dtk_pnt own = surface.PointAt(ends.own), other = surface.PointAt(ends.other);
-  const Dtk_pnt point = surface.PointAt(*crossing);
-  const double longest = kLongestWay * Distance(own, other);
-  return Distance(point, own) < longest && Distance(point, other) < longest ? crossing
-                                                                            : std::nullopt;
-}
-
 void MeetNeighbour(CDtkTopo_CoEdge& coedge, EdgeEnd end) {
-  constexpr double kReach = 5, kReachAtEnd = 2;
+  constexpr double kLeastInside = 1e-6, kReach = 5, kReachAtEnd = 2, kSamePlace = 1e-4;
   const CDtkTopo_Wire& wire = *coedge.Wire();
   CDtkTopo_CoEdge& other =
       end == kStart ? wire.GetPreviousCoEdge(coedge) : wire.GetNextCoEdge(coedge);
   if (!other.PCurve()) return;
   const EdgeEnd otherEnd = Opposite(end);
-  const auto crossing = FindCrossing(
-      {coedge.GetPoint2d(end), other.GetPoint2d(otherEnd), TangentInto(coedge, end),
-       TangentInto(other, otherEnd), end == kEnd && !coedge.IsReversed() ? kReachAtEnd : kReach},
-      *coedge.Surface());
+  const auto crossing =
+      FindCrossingAtEnds({coedge.GetPoint2d(end), other.GetPoint2d(otherEnd),
+                          TangentInto(coedge, end), TangentInto(other, otherEnd)},
+                         coedge.Surface(),
+                         {.leastInside = kLeastInside,
+                          .mostGaps = end == kEnd && !coedge.IsReversed() ? kReachAtEnd : kReach,
+                          .mostFolding = kSamePlace});
   if (!crossing) return;
   MovePoint(other, otherEnd, *crossing, SpaceUpdate::kLeave);
   MovePoint(coedge, end, *crossing, SpaceUpdate::kLeave);

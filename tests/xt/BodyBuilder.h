@@ -86,8 +86,8 @@ class BodyBuilder {
   Dtk_OrientedFace Face(const Dtk_SurfacePtr& surface, const Dtk_Domain& box, bool looksOut,
                         const std::vector<Ring>& rings);
 
-  // --- Each adds to the body, and answers it. The faces of a void are given as those of a solid
-  // ---
+  // --- Each adds to the body, and answers it ---
+  // The faces of a void are given as those of a solid.
   Dtk_BodyPtr Solid(const Faces& outside, const std::vector<Faces>& voids = {});
   Dtk_BodyPtr Sheet(const Faces& faces);
   Dtk_ShellPtr Shell(const Faces& faces, bool isInsideOut = false);  // that is in no volume yet

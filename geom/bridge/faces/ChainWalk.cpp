@@ -1,5 +1,6 @@
 // The chains of a loop, from the last to the first. Each has to end where the one behind it starts.
 #include "cdtk/curves2d/CDtk2d_Line.h"
+#include "cdtk/surfaces/Winding.h"
 #include "cdtk/tools/CDtkTools_CurveDeviation.h"
 #include "geom/bridge/faces/WireRepair.h"
 

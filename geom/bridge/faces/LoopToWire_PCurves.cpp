@@ -26,6 +26,27 @@ Dtk_CurvePtr WithoutCorners(const Dtk_CurvePtr& curve) {
   return curve;
 }
 
+// In the source, whose parameters may have been rounded.
+bool AreSameInSixDigits(const CDtk3d_Surf& surface, Along along, double value, double pole) {
+  constexpr double kSixDigits = 5e-6;
+  const CDtk_ParamMapping& mapping = surface.GetParamTransform();
+  const double origin = Coordinate(mapping.FromSource({0, 0}), Across(along));
+  const auto inSource = [&](double t) {
+    return Dtk_2ddir(mapping.ToSource(cdtk::Uv(along, t, origin)));
+  };
+  return (inSource(value) - inSource(pole)).Norm() <=
+         kSixDigits * std::max(1.0, inSource(pole).Norm());
+}
+
+// On a surface of few digits, the pole misses the vertex, and the pcurve the pole.
+bool MissesLikePole(const CDtk3d_Surf& surface, const Dtk_2dpnt& uv, const Dtk_2dpnt& pole,
+                    const CDtkTopo_Vertex* vertex) {
+  constexpr double kLargestMiss = 0.01, kAboutAsFar = 2;
+  const Dtk_pnt atPole = surface.PointAt(pole);
+  const double miss = vertex ? Distance(vertex->Point(), atPole) : 0;
+  return miss <= kLargestMiss && Distance(surface.PointAt(uv), atPole) <= kAboutAsFar * miss;
+}
+
 }  // namespace
 
 bool LoopToWire::TakePCurve(Use& use) {
@@ -86,36 +107,23 @@ LoopToWire::PCurve LoopToWire::ConvertPCurve(const Use& use, bool isForCompariso
   return pcurve;
 }
 
-// Parameters of six digits leave a pcurve beside the pole at which it should stay, and so does a
-// surface of few digits, whose pole misses the vertex: its image would be a tiny circle, and the
-// face open there.
+// The pcurve of a collapsed edge should stay at the pole. Else its image would be a tiny circle,
+// and the face open there.
 void LoopToWire::MoveOntoPole(Use& use) const {
-  constexpr double kSixDigits = 5e-6;
-  constexpr double kLargestMiss = 0.01, kAboutAsFar = 2;
   const bool isCollapsed = use.isFree && use.sourceEdge &&
                            !use.sourceEdge->GetCurve(Dtk_Edge::Trim::kAsStored) &&
                            use.sourceEdge->GetStartVertexId() == use.sourceEdge->GetEndVertexId();
   if (!isCollapsed) return;
-  const CDtk_ParamMapping& mapping = Surface().GetParamTransform();
-  const Dtk_2dpnt origin = mapping.FromSource({0, 0});
   const CDtk2d_Box box = use.given->ComputeBoundingBox();
   const auto moveOnto = [&](Along along, double pole) {
-    const auto inSource = [&](double value) {
-      return Dtk_2ddir(mapping.ToSource(cdtk::Uv(along, value, Coordinate(origin, Across(along)))));
+    const double across = Coordinate(box.min, Across(along));
+    const auto isMeantForPole = [&](double value) {
+      return AreSameInSixDigits(Surface(), along, value, pole) ||
+             MissesLikePole(Surface(), cdtk::Uv(along, value, across),
+                            cdtk::Uv(along, pole, across), use.edge->StartVertex());
     };
     const double low = Coordinate(box.min, along), high = Coordinate(box.max, along);
-    const double rounding = kSixDigits * std::max(1.0, inSource(pole).Norm());
-    const auto pointAt = [&](double value) {
-      return Surface().PointAt(cdtk::Uv(along, value, Coordinate(box.min, Across(along))));
-    };
-    const CDtkTopo_Vertex* vertex = use.edge->StartVertex();
-    const double miss = vertex ? Distance(vertex->Point(), pointAt(pole)) : 0;
-    const auto isAtPole = [&](double value) {
-      return (inSource(value) - inSource(pole)).Norm() <= rounding ||
-             (miss <= kLargestMiss &&
-              Distance(pointAt(value), pointAt(pole)) <= kAboutAsFar * miss);
-    };
-    if (isAtPole(low) && isAtPole(high))
+    if (isMeantForPole(low) && isMeantForPole(high))
       use.given->Translate(Dtk_2ddir(cdtk::Uv(along, pole - (low + high) / 2, 0)));
   };
   for (const Along along : kBothDirections) {

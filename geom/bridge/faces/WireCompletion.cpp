@@ -6,6 +6,7 @@
 #include "cdtk/faces/PeriodPlacement.h"
 #include "cdtk/loops/ConvertedLoops.h"
 #include "cdtk/loops/DomainLoops.h"
+#include "cdtk/surfaces/Winding.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "geom/bridge/faces/WireRepair.h"
 
@@ -231,10 +232,6 @@ bool RepairWire(WalkedLoop& loop) {
 }
 
 }  // namespace
-
-bool HasTwoSeams(const CDtk3d_Surf& surface) {
-  return surface.Range(kU).HasSeam() && surface.Range(kV).HasSeam();
-}
 
 void TakeBackWire(WalkedLoop& loop) {
   loop.conversion.shapes.Forget(loop.wire->sourceEntityId);

@@ -26,4 +26,3 @@ struct WalkedLoop {
 bool CompleteWire(WalkedLoop& loop);
 
 void TakeBackWire(WalkedLoop& loop);  // and deletes it
-bool HasTwoSeams(const CDtk3d_Surf& surface);

@@ -1,6 +1,7 @@
 // The sense of a loop: an outer one encloses a positive area, a hole a negative one.
 #include "cdtk/loops/CoEdgePairs.h"
 #include "cdtk/loops/Spikes.h"
+#include "cdtk/surfaces/Winding.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "geom/bridge/faces/WireRepair.h"
 

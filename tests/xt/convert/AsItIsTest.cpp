@@ -177,10 +177,7 @@ TEST_F(AsItIs, APartOfABallWithoutEdgesIsNoBall) {
   };
   for (const auto& [surface, box, area, isWhole] : cases) {
     BodyBuilder builder;
-    const Dtk_FacePtr face = Dtk_Face::Create(builder.Body());
-    face->SetSurface(surface);
-    face->SetDomain(box);
-    const Dtk_BodyPtr sheet = builder.Sheet({{face, Dtk_Orientation::kForward}});
+    const Dtk_BodyPtr sheet = builder.Sheet({builder.Face(surface, box, true, {})});
     const Converted repaired = Convert(Dtk_Body::CreateCopy(*sheet));
     ASSERT_EQ(repaired.bodies.size(), 1u);
     EXPECT_NEAR(repaired.bodies[0].area / area, 1, 1e-4);

@@ -218,10 +218,7 @@ TEST_F(BodyTypes, AFaceWithoutLoopsMayReachOverTheSeam) {
   for (const auto& [name, surface, box, area] : rows) {
     SCOPED_TRACE(name);
     BodyBuilder builder;
-    const Dtk_FacePtr face = Dtk_Face::Create(builder.Body());
-    face->SetSurface(surface);
-    face->SetDomain(box);
-    const Dtk_BodyPtr sheet = builder.Sheet({{face, Dtk_Orientation::kForward}});
+    const Dtk_BodyPtr sheet = builder.Sheet({builder.Face(surface, box, true, {})});
     EXPECT_THAT(Convert(sheet).Each(&BodyReport::area), AreNear({area}));
   }
 }

@@ -306,7 +306,7 @@ TEST_F(TwoCurves, ASharedStretchMayBeMetAgain) {
       {{{0, 0, 0}, {3, 0, 0}, {0, 0, 0}}, {{0, 0.5}, {0.5, 1}}},
   };
   for (const auto& [corners, overlaps, crossing] : rows) {
-    SCOPED_TRACE(&overlaps - &rows[0].overlaps);
+    SCOPED_TRACE(corners.size());
     const IwBSplinePtr path = Spline(1, corners);
     for (const bool pathFirst : {true, false}) {
       const auto found = pathFirst ? Intersect(*path, *segment) : Intersect(*segment, *path);
