@@ -83,10 +83,10 @@ void CDtkTopo_FaceSection::SplitEdgeAtPoint(Point& point, CDtkTopo_CoEdge& coedg
                                             const std::optional<Dtk_dir>& direction) {
   const CDtk2d_Curve* pcurve = coedge.PCurve();
   CDtkTopo_Edge& edge = *coedge.Edge();
-  // Next to the vertex of a ring, a piece would be left that no other face has there.
-  const bool isRing = edge.Curve() && edge.Curve()->IsClosed();
+  // Next to a vertex of a loose edge, a piece would be left that no other face has there.
+  const bool isLoose = edge.CountCoEdges() == 1;
   if (m_cut->Kind() == CDtk2d_Kind::kLine && pcurve && !cdtk::in_plane::IsFreeForm(*pcurve) &&
-      !isRing)
+      !isLoose)
     tolerance = std::min(tolerance, kExactCrossing);
   CDtkTopo_Edge* rest =
       SplitAtVertex(edge, vertex, solid, tolerance, ParamOnClosedEdge(point, coedge));

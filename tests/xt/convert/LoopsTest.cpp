@@ -459,17 +459,28 @@ TEST_F(Loops, AnApexBesideItsVertexIsStillAPole) {
   }
 }
 
-// The seam of the wall starts in the vertex of one rim, and passes that of the other by 0.0005.
+// The seam of the wall starts in the vertex of one rim, and passes one of the other by 0.0005.
 TEST_F(Loops, LooseFacesAreSewnWhereASeamMissesAVertex) {
-  BodyBuilder builder({.hasUVCurves = false, .hasSeams = false});
-  const BodyBuilder::Faces faces = builder.Turned({{0, 0}, {5, 0}, {5, 20}, {0, 20}});
-  Dtk_Edge* rim = CoedgesOf(faces[2])[0].edge;
   const Dtk_dir x(std::cos(1e-4), std::sin(1e-4), 0);
-  rim->SetCurve(Dtk_Ellipse::CreateCircle({{0, 0, 20}, {0, 0, 1}, x}, 5));
-  rim->GetStartVertex().value->SetPoint(Dtk_Point::Create(Dtk_pnt(0, 0, 20) + 5 * x));
-  const Converted cylinder = Try(InLooseFaces(faces), SewFaces);
-  EXPECT_EQ(cylinder.status, 0);
-  EXPECT_THAT(cylinder.Each(&BodyReport::volume), ElementsAre(testing::DoubleNear(500 * pi, 0.1)));
+  const auto arc = [&](double from, double to) {
+    const Dtk_CurvePtr curve = Dtk_Ellipse::CreateCircle({{}, kZ, x}, 5);
+    curve->TrimByParameters(from, to);
+    return curve;
+  };
+  for (const Contour& rim : {Contour{arc(0, 2 * pi)}, Contour{arc(0, pi), arc(pi, 2 * pi)}}) {
+    SCOPED_TRACE(rim.size());
+    BodyBuilder builder({.hasUVCurves = false, .hasSeams = false});
+    BodyBuilder::Faces faces = builder.Turned({{0, 0}, {5, 0}, {5, 20}});
+    const BodyBuilder::Ring top = builder.RingAt(rim, 20);
+    faces[1] = builder.Face(builder.StraightWall({5, 0}, {5, 20}).surface, {0, 2 * pi, 0, 20}, true,
+                            {{{CoedgesOf(faces[1])[0].edge}}, builder.Backwards(top)});
+    faces.push_back(builder.Face(Dtk_PlaneSurface::Create({{0, 0, 20}, kZ}, kX, {0, 1, 0}),
+                                 {-5, 5, -5, 5}, true, {top}));
+    const Converted cylinder = Try(InLooseFaces(faces), SewFaces);
+    EXPECT_EQ(cylinder.status, 0);
+    EXPECT_THAT(cylinder.Each(&BodyReport::volume),
+                ElementsAre(testing::DoubleNear(500 * pi, 0.1)));
+  }
 }
 
 TEST_F(Loops, OnlyNarrowGapsAreStitched) {
