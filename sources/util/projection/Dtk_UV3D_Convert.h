@@ -158,15 +158,15 @@ class Dtk_UV3D_Convert {
     Dtk_Domain box{};
   };
   Search UsualSearch() const;
-  int Compute2DFrom3D(CU3_P& sample, const Search& search) const;
+  int Compute2DFrom3D(CU3_P& sample, const Search& search);
   void KeepOnRing(CU3_P& sample, const Foot& foot) const;
-  int Compute2DFrom3DAt(CU3_P& sample, const Search& search, Position position) const;
+  int Compute2DFrom3DAt(CU3_P& sample, const Search& search, Position position);
   void PlaceOnCollapsedSide(CU3_P& sample) const;
-  int ProjectWithoutSeed(CU3_P& sample, Search search, Position position) const;
+  int ProjectWithoutSeed(CU3_P& sample, Search search, Position position);
   void MarkAtCollapsedSides(CU3_P& sample, const Search& search) const;
   void SnapToDegenerateCorner(CU3_P& sample, Dtk_Extension extension) const;
   int ComputeAll2DFrom3D();
-  Samples ProjectChain(const CU3_P& start, Samples samples) const;
+  Samples ProjectChain(const CU3_P& start, Samples samples);
   void FilterSeamJumps();
   void ClampPointsInDomain();
   void ClampPointInDomain(CU3_P& sample) const;
@@ -203,4 +203,5 @@ class Dtk_UV3D_Convert {
   Samples m_Points;
   bool m_OverAffine = false;
   bool m_FarCurve3D = false;  // the curve is known to leave the surface
+  bool m_LiesBeside = false;  // it does, and a search of the whole surface found nothing nearer
 };

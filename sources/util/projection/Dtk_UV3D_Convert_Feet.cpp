@@ -84,7 +84,7 @@ Dtk_UV3D_Convert::Search Dtk_UV3D_Convert::UsualSearch() const {
 
 // A negative code leaves the sample as it was. With dtkWarningDegeneratePoint it has its foot, but
 // lies farther from it than the tolerance.
-int Dtk_UV3D_Convert::Compute2DFrom3D(CU3_P& sample, const Search& search) const {
+int Dtk_UV3D_Convert::Compute2DFrom3D(CU3_P& sample, const Search& search) {
   constexpr double kClearlyBeside = 10;  // tolerances
   const bool isStrict = search.strictness == Strictness::kStrict;
   const ProjectionFlags demand = !isStrict ? kAcceptEarly : m_FarCurve3D ? 0 : kOnSurface;
@@ -98,10 +98,12 @@ int Dtk_UV3D_Convert::Compute2DFrom3D(CU3_P& sample, const Search& search) const
     if (!isStrict && m_Surface.GetType() != DTK_TYPE_OFFSET_SURFACE) {
       if (const int failure = JudgeFailure(foot, status)) return failure;
     }
-  } else if (!isStrict && search.seed && foot.Distance() > kClearlyBeside * m_Options.tolerance) {
+  } else if (!isStrict && search.seed && !m_LiesBeside &&
+             foot.Distance() > kClearlyBeside * m_Options.tolerance) {
     // From a fold the search may have gone up the wrong strip.
     const Foot anywhere = FootOf(sample.Point3D, kParameters | kDerivatives | kOnSurface);
-    if (anywhere.Distance() < m_Options.tolerance) foot = anywhere;
+    m_LiesBeside = anywhere.Distance() >= m_Options.tolerance;
+    if (!m_LiesBeside) foot = anywhere;
   }
 
   sample.Point2D = AsPoint(foot.UV());
@@ -132,8 +134,7 @@ void Dtk_UV3D_Convert::KeepOnRing(CU3_P& sample, const Foot& foot) const {
 }
 
 // The same with regard to the sides of the box. A far sample counts as found.
-int Dtk_UV3D_Convert::Compute2DFrom3DAt(CU3_P& sample, const Search& search,
-                                        Position position) const {
+int Dtk_UV3D_Convert::Compute2DFrom3DAt(CU3_P& sample, const Search& search, Position position) {
   constexpr double kOutside = 0.01;  // in parameters
   if (const int status = Compute2DFrom3D(sample, search); status < 0) return status;
   const bool isCone = m_Surface.GetType() == DTK_TYPE_CONICAL_SURFACE;
@@ -163,7 +164,7 @@ void Dtk_UV3D_Convert::PlaceOnCollapsedSide(CU3_P& sample) const {
 // The seed has led out of the box. The sample stays in the period of its neighbour all the same,
 // and where it was, if the box has the very same point across a seam that the surface doesn't know
 // of.
-int Dtk_UV3D_Convert::ProjectWithoutSeed(CU3_P& sample, Search search, Position position) const {
+int Dtk_UV3D_Convert::ProjectWithoutSeed(CU3_P& sample, Search search, Position position) {
   const CU3_P seeded = sample;
   const Dtk_pnt neighbour = *std::exchange(search.seed, std::nullopt);
   if (const int status = Compute2DFrom3DAt(sample, search, position)) return status;
@@ -250,8 +251,7 @@ int Dtk_UV3D_Convert::ComputeAll2DFrom3D() {
 
 // Each sample from the last one that was found. Where the edge of the box stops a search, it is
 // tried again beyond it.
-Dtk_UV3D_Convert::Samples Dtk_UV3D_Convert::ProjectChain(const CU3_P& start,
-                                                         Samples samples) const {
+Dtk_UV3D_Convert::Samples Dtk_UV3D_Convert::ProjectChain(const CU3_P& start, Samples samples) {
   Samples found;
   for (CU3_P& sample : samples) {
     const Position position = &sample == &samples.back() ? Position::kAtEnd : Position::kInside;
