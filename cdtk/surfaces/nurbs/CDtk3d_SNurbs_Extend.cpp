@@ -72,11 +72,15 @@ bool CDtk3d_SNurbs::ExtendRows(Along along, const Dtk_Range& range, Beyond beyon
   std::optional<CDtk3d_NurbsNet> net = m_net.Prolonged(along, range, beyond);
   if (net) net = net->ExtractPiece(along, range);
   if (!net) return false;
+  const Along across = Across(along);
+  const bool isPeriodicAcross = Range(across).IsPeriodic();
   SetCutNet(std::move(*net), kClosingGap);
+  if (!isPeriodicAcross) SetPeriodic(across, 0);  // its seam may have a corner
   return true;
 }
 
 bool CDtk3d_SNurbs::ExtendDirection(Along along, const Dtk_Range& range, Beyond beyond) {
+  if (!(range.start > -kUnbounded && range.end < kUnbounded)) return false;
   if (beyond == Beyond::kPolynomial && IsTooFarForPolynomials(m_net, along, range)) return false;
   return ExtendRows(along, range, beyond);
 }

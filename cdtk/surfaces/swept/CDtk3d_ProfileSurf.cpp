@@ -129,11 +129,12 @@ void CDtk3d_ProfileSurf::StoreVRange(const Dtk_Range& range) {
 
 std::unique_ptr<CDtk3d_Surf> CDtk3d_ProfileSurf::CloneOnRange(const CDtk2d_Box& box,
                                                               bool rangesOnly) const {
+  const Dtk_Range asked = SideOf(box, kV), exact = SideOf(GetExactParamBox(), kV);
+  const bool leadsRound = Range(kV).closed && EndsOutside(asked, Profile().Range()) > 0;
   // The NURBS form of a conic has other parameters, and the conic itself needs no prolonging.
-  if (rangesOnly || (!NurbsProfile() && Profile().Kind() != CDtk3d_Kind::kLine))
+  if (rangesOnly || leadsRound || (!NurbsProfile() && Profile().Kind() != CDtk3d_Kind::kLine))
     return CDtk3d_Surf::CloneOnRange(box);
   auto clone = Clone();
-  const Dtk_Range asked = SideOf(box, kV), exact = SideOf(GetExactParamBox(), kV);
   Dtk_Range v = exact;
   if (!AreSameRange(asked, exact)) {
     if (const auto curve = Profile().ExtendAsNurbs(asked.start, asked.end)) {

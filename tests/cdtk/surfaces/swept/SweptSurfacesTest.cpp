@@ -122,6 +122,10 @@ TEST(ClosedDirections, LeadOnOverASeamWithACorner) {
                   1e-9)
             << from << ' ' << share;
     }
+    CDtk2d_Box overSeam;
+    overSeam.Set(at(0.75), Place(*surface, 0.9, 1.25));
+    const auto clone = surface->CloneOnRange(overSeam);
+    EXPECT_LT(Distance(clone->PointAt(at(1.25)), surface->PointAt(at(1.25))), 1e-9);
     for (const bool rangesOnly : {false, true})
       ExpectHolds(*surface, *surface->CloneExtended({{0, 2}, {0, 3}}, at(0.5), rangesOnly));
   }
