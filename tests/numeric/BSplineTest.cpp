@@ -73,11 +73,12 @@ class ChangedCurve {
     const double t =
         atKnot ? curve_.knots[random_.Integer(0, static_cast<int>(curve_.knots.size()) - 1)]
                : RandomParameter();
-    if (!(DomainStart(curve_) < t && t < DomainEnd(curve_))) return;
+    if (!(DomainStart(curve_) <= t && t <= DomainEnd(curve_))) return;
     const int room = curve_.degree + 1 - KnotMultiplicity(curve_.knots, t);
     const int times = random_.Integer(0, room);
     ASSERT_TRUE(InsertKnot(curve_, t, times));
-    inserted_.push_back({t, times});
+    const bool canGo = DomainStart(curve_) < t && t < DomainEnd(curve_);
+    if (canGo) inserted_.push_back({t, times});
   }
 
   void RemoveWhatWasInserted() {
