@@ -1,5 +1,6 @@
 // Where the fins of written faces run, and what they enclose. Everything throws BadGeometry.
-// A pole that its vertex misses by more than 1e-4 mm isn't seen, and the result is then wrong.
+// A pole that edges miss by more than 0.001 mm isn't seen, and the result may then be wrong, as it
+// may be for faces hardly larger than that.
 #pragma once
 
 #include "tests/xt/WrittenGeometry.h"
