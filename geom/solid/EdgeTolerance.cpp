@@ -370,14 +370,17 @@ bool EdgeMeasure::CompareWithCurve(const Use& use, double s, double t) {
 
 // In the plane across the curve, where smooth faces show how far they are apart.
 void EdgeMeasure::CompareInPlane(std::array<double, 2>& params, double t) {
-  constexpr double kInPlane = 1e-4;
+  constexpr double kInPlane = 1e-4, kBeyondEnd = 1e-4;
   const Dtk_pnt point = m_curve.PointAt(t);
   const CDtk3d_Plan plane(CDtk3d_Axis3(point, m_curve.DerivativeAt(t).GetNormalized()));
   std::vector<Dtk_pnt> crossings;
   for (size_t k = 0; k < 2; ++k) {
     const CDtkIntCvSf_CurveSurface crossing(m_uses[k].PCurve(), m_uses[k].Surface(), plane, {},
                                             params[k], kInPlane);
-    if (!crossing.Found()) continue;
+    // Where the parameters turn fast, a search may run off the pcurve.
+    if (!crossing.Found() ||
+        !cdtk::IsWithin(crossing.Param(), m_uses[k].PCurve().Range(), kBeyondEnd))
+      continue;
     params[k] = crossing.Param();
     crossings.push_back(m_uses[k].PointAt(params[k]));
     m_gap = std::max(m_gap, Distance(crossings.back(), point));

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/nurbs/CDtk2d_CNurbs.h"
 #include "cdtk/surfaces/CDtk3d_SMesh.h"
@@ -89,6 +91,29 @@ TEST(EdgeTolerance, SeesABumpInAShortSpanOfTheCurve) {
   body.Face(body.Plane(0), {{{&body.edge, true, body.Line(0)}}});
   ComputeEdgeTolerance(body.edge, body.edge.GetCoEdge(), PCurveEnds::kLeave);
   EXPECT_GT(body.edge.tolerance, kHeight / 2);
+}
+
+// There its parameters turn so fast that a search may run off the pcurve.
+TEST(EdgeTolerance, StaysSmallWhereAnEdgeGrazesAPole) {
+  struct Row {
+    double radius, start, beyond, beside;  // the last two tell how the edge misses the pole
+  };
+  for (const auto& [radius, start, beyond, beside] :
+       {Row{0.2, 1.2, 0.009, 1e-4}, Row{0.3, 0.9, 0.033, 1e-3}, Row{0.5, 0.2, 0.011, 1e-5}}) {
+    const CDtk3d_Sphere grazed(radius, {}, {1, 0, 0}, {0, 1, 0});
+    const CDtk3d_Sphere other(radius, {}, {0, 0, 1}, {1, 0, 0});
+    const auto arc =
+        std::make_shared<CDtk3d_Circle>(radius, Dtk_pnt(), Dtk_dir(1, 0, 0), Dtk_dir(0, beside, 1));
+    arc->SetRange(start, std::numbers::pi / 2 + beyond);
+    SolidBuilder body;
+    CDtkTopo_Edge& edge = body.solid.MakeEdge(&body.solid.MakeVertex(arc->StartPoint()),
+                                              &body.solid.MakeVertex(arc->EndPoint()), arc);
+    body.solid.AddShell();
+    for (const CDtk3d_Sphere* ball : {&grazed, &other})
+      body.Face(ball->Clone(), {{{&edge, ball == &other, ball->ProjectCurve(*arc, 1e-4, 1e-7)}}});
+    ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kLeave);
+    EXPECT_LT(edge.tolerance, 0.01) << radius;
+  }
 }
 
 TEST(EdgeTolerance, DoesNotGrowWithEachEdgeBesideAMesh) {
