@@ -268,10 +268,17 @@ auto CDtk_NurbsCurve<Curve>::LimitsOfTwoPoints(const Point& first, const Point& 
 
   const double gapAtEnd = WayBetween(*this, this->EndPoint(), last).Norm();
   if (this->m_closed && gapAtEnd < kTolerance) t2 = this->m_end;
-  if (!kInSpace && !this->m_closed && t2 < t1 + ParameterLimit(kTolerance)) {
-    // On a closed surface the ends of an open pcurve may be one point.
-    if (gapAtEnd < kAtEndOfPcurve) t2 = this->m_end;
-    if (WayBetween(*this, this->StartPoint(), first).Norm() < kAtEndOfPcurve) t1 = this->m_start;
+  const auto areOutOfOrder = [&] { return t2 < t1 + ParameterLimit(kTolerance); };
+  if (!kInSpace && !this->m_closed && areOutOfOrder()) {
+    // On a closed surface the ends of an open pcurve may be one point. Of two places there, the one
+    // farther from it may be a cut beside it.
+    const double gapAtStart = WayBetween(*this, this->StartPoint(), first).Norm();
+    const auto moveToEnd = [&](double& t, double end, double gap) {
+      if (areOutOfOrder() && gap < kAtEndOfPcurve) t = end;
+    };
+    if (gapAtStart < gapAtEnd) moveToEnd(t1, this->m_start, gapAtStart);
+    moveToEnd(t2, this->m_end, gapAtEnd);
+    moveToEnd(t1, this->m_start, gapAtStart);
   }
   if (this->m_periodic && t2 - t1 > this->m_period) t2 -= this->m_period;
   return {{t1, first}, {t2, last}};

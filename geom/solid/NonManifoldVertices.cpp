@@ -303,7 +303,7 @@ void SplitVertex(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex) {
   constexpr size_t kFewestForTwoFans = 3;
   for (bool goesOn = true; goesOn;) {
     Spokes spokes = SpokesOf(vertex);
-    if (spokes.size() < kFewestForTwoFans) return;
+    if (spokes.size() < kFewestForTwoFans) break;
     VertexSplit split(solid, vertex);
     const auto pair = FindCoincidentEdges(spokes, vertex);
     if (pair) {
@@ -313,6 +313,12 @@ void SplitVertex(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex) {
     }
     goesOn = split.Settle() && pair;
   }
+  // A cone's tip has no spokes, and a fan may cross the gap between two parts of one face. But rims
+  // that meet in a pole are held together by the face between them.
+  const auto isRim = [](const CDtkTopo_Edge* edge) {
+    return edge->Curve() && edge->StartVertex() == edge->EndVertex();
+  };
+  if (std::ranges::none_of(vertex.Edges(), isRim)) VertexSplit(solid, vertex).SplitByLoops();
 }
 
 // Corners between two free edges

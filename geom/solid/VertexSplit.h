@@ -16,10 +16,13 @@ class VertexSplit {
   void Refuse() { m_refused = true; }                     // the choice turned out wrong
 
   // When the split was refused, a loop is torn or a closed edge open, all ends return to the
-  // vertex. Then the edges that follow each other there in a loop stay together, and each further
-  // group gets a copy.
+  // vertex, and it is split by loops.
   // False when it came to that.
   bool Settle();
+
+  // The edges that follow each other at the vertex in a loop stay together, and each further group
+  // gets a copy.
+  void SplitByLoops();
 
  private:
   struct Joint {
@@ -29,7 +32,6 @@ class VertexSplit {
   void NoteWhatHoldsTogether();
   bool IsSound() const;
   void TakeBack();
-  void SplitByLoops();
   std::vector<CDtkTopo_Edge*> JoinedByLoops(CDtkTopo_Edge& first) const;
 
   CDtkTopo_Solid& m_solid;

@@ -184,6 +184,22 @@ TEST(NurbsPcurveCut, TakesPointsAndCurvesFromAnotherPeriod) {
   EXPECT_EQ(joined->Periods().x, 100);
 }
 
+// On a closed surface its ends are one point.
+TEST(NurbsPcurveCut, BesideTheVertexOfARimLeavesAShortAndALongPiece) {
+  constexpr double kTurn = 6.28;
+  CDtk2d_CNurbs rim =
+      CurveOf<CDtk2d_CNurbs>(4, {{0, 0, 0}, {2, 0.1, 0}, {4, 0.1, 0}, {kTurn, 0, 0}},
+                             {0, 0, 0, 0, kTurn, kTurn, kTurn, kTurn});
+  rim.SetPeriods({kTurn, 0});
+  for (const double t : {3e-5, kTurn - 3e-5}) {
+    CDtk2d_CNurbs before = rim, after = rim;
+    before.SetLimits(rim.StartPoint(), rim.PointAt(t));
+    after.SetLimits(rim.PointAt(t), rim.EndPoint());
+    EXPECT_NEAR(before.Range().Length(), t, 1e-6);
+    EXPECT_NEAR(after.Range().Length(), kTurn - t, 1e-6);
+  }
+}
+
 TYPED_TEST(NurbsCut, AnEndGetsItsPointAndTangent) {
   const auto point = At<TypeParam>(3, -2);
   const auto direction = At<TypeParam>(0.6, 0.8) - At<TypeParam>(0, 0);

@@ -86,6 +86,37 @@ TEST_F(NonManifoldVertices, SheetsThatTouchInAPointGetAVertexEach) {
   EXPECT_EQ(FirstFault(solid), "");
 }
 
+// Thin as paper, with a hole that touches the bent side and two faces below. Across the hole or the
+// bend, the sides are nearer to each other than across either part of the upper face.
+TEST_F(NonManifoldVertices, AHoleThatOpensIntoASideDoesSoInTwoVertices) {
+  solid.AddShell();
+  const Loop side = Outline({{-4, -4}, {0, 0}, {4, -4}, {0, 8}}, 0),
+             hole = Outline({{0, 0}, {1, 4}, {-1, 4}}, 0);
+  CDtkTopo_Edge* across = Between({0, 8}, {1, 4});
+  const auto back = [](const Use& use) { return Use{use.edge, !use.reversed}; };
+  Face(Plane(0), {side, Reversed(hole)});
+  const auto below = std::make_shared<CDtk3d_Plan>(CDtk3d_Axis3({}, {0, 1, 0}, {1, 0, 0}));
+  Face(below, {{back(side[0]), back(side[3]), {across}, hole[1], hole[2]}});
+  Face(below, {{back(side[2]), back(side[1]), hole[0], {across, true}}});
+  MergeVertices();
+  ASSERT_EQ(solid.CountVertices(), 6);
+  SplitNonManifoldVertices(solid);
+  EXPECT_EQ(solid.CountVertices(), 7);
+  EXPECT_EQ(FirstFault(solid), "");
+}
+
+TEST_F(NonManifoldVertices, RimsThatTouchWithinAFaceKeepTheirVertex) {
+  solid.AddShell();
+  const Use outer{Circle({}, 10)}, inner{Circle({5, 0, 0}, 5)};
+  Face(Plane(0), {{outer}, Reversed({inner})});
+  Face(Plane(0), {{inner}});
+  Face(Plane(0), {Outline({{-20, -20}, {20, -20}, {20, 20}, {-20, 20}}, 0), Reversed({outer})});
+  MergeVertices();
+  SplitNonManifoldVertices(solid);
+  EXPECT_EQ(solid.CountVertices(), 5);
+  EXPECT_EQ(FirstFault(solid), "");
+}
+
 // The second pass jumps to another place in (u, v). The first one runs beside another face.
 TEST_F(NonManifoldVertices, ALoopPassesAVertexTwiceOnlyWhereItStaysInOnePlace) {
   solid.AddShell();
