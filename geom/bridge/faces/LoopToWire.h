@@ -86,6 +86,7 @@ class LoopToWire {
   bool StaysNearSurface(const CDtk2d_Curve& pcurve) const;
   bool ContradictsClosedCurve(const Use& use) const;
   void Straighten(Use& use) const;
+  void StraightenPastPole(Use& use) const;
 
   // Its sense, and the place in the surface's ranges.
   void SettleSense(Use& use, Dtk_Orientation inLoop);

@@ -26,6 +26,17 @@ Dtk_CurvePtr WithoutCorners(const Dtk_CurvePtr& curve) {
   return curve;
 }
 
+// The way round a tube that touches its axis, where both of its ends are one point.
+std::optional<Along> RoundTouchingTube(const CDtk3d_Surf& surface) {
+  for (const Along along : kBothDirections) {
+    const CDtk3d_ParamRange& range = surface.Range(along);
+    if (!range.startIsPoint || !range.endIsPoint) continue;
+    const auto poleAt = [&](double end) { return surface.PointAt(cdtk::Uv(along, end, 0)); };
+    if (Distance(poleAt(range.boundMin), poleAt(range.boundMax)) < cdtk::kTolerance) return along;
+  }
+  return std::nullopt;
+}
+
 // In the source, whose parameters may have been rounded.
 bool AreSameInSixDigits(const CDtk3d_Surf& surface, Along along, double value, double pole) {
   constexpr double kSixDigits = 5e-6;
@@ -80,6 +91,7 @@ bool LoopToWire::TakePCurve(Use& use) {
     if (use.projected) return false;
   }
   if (use.pcurve) Straighten(use);
+  if (use.pcurve && curve) StraightenPastPole(use);
   return true;
 }
 
@@ -107,8 +119,8 @@ LoopToWire::PCurve LoopToWire::ConvertPCurve(const Use& use, bool isForCompariso
   return pcurve;
 }
 
-// The pcurve of a collapsed edge should stay at the pole. Else its image would be a tiny circle,
-// and the face open there.
+// The pcurve of a collapsed edge should stay at its pole. Else its image would be a tiny circle,
+// and the face open there. Both poles may be one point.
 void LoopToWire::MoveOntoPole(Use& use) const {
   const bool isCollapsed = use.isFree && use.sourceEdge &&
                            !use.sourceEdge->GetCurve(Dtk_Edge::Trim::kAsStored) &&
@@ -128,8 +140,10 @@ void LoopToWire::MoveOntoPole(Use& use) const {
   };
   for (const Along along : kBothDirections) {
     const CDtk3d_ParamRange& range = Surface().Range(along);
-    if (range.startIsPoint) moveOnto(along, range.boundMin);
-    if (range.endIsPoint) moveOnto(along, range.boundMax);
+    const double middle = (range.boundMin + range.boundMax) / 2;
+    if (range.startIsPoint && !(Coordinate(box.max, along) > middle))
+      moveOnto(along, range.boundMin);
+    if (range.endIsPoint && !(Coordinate(box.min, along) < middle)) moveOnto(along, range.boundMax);
   }
 }
 
@@ -190,4 +204,19 @@ void LoopToWire::Straighten(Use& use) const {
   if (!tries) return;
   if (auto line = Surface().MakeIsoLinePCurve(*nurbs, kStraightPCurve))
     use.SetPCurve(std::move(line));
+}
+
+// Where a rounded meridian passes the pole of such a tube, its angle swings to and fro, though its
+// points hardly move.
+void LoopToWire::StraightenPastPole(Use& use) const {
+  constexpr double kSameAngle = 0.001, kAtPole = 0.01, kLargestMiss = 0.005;
+  const std::optional<Along> along = RoundTouchingTube(Surface());
+  if (!along || !use.pcurve->As<CDtk2d_CNurbs>()) return;
+  const Dtk_2dpnt start = use.pcurve->StartPoint(), end = use.pcurve->EndPoint();
+  const double angle = Coordinate(start, Across(*along));
+  if (std::abs(Coordinate(end, Across(*along)) - angle) > kSameAngle ||
+      Surface().IsSingular(start, kAtPole) || Surface().IsSingular(end, kAtPole))
+    return;
+  PCurve line = CDtk2d_Line::Through(start, cdtk::Uv(*along, Coordinate(end, *along), angle));
+  if (line && Deviation(*line, *use.Curve()) <= kLargestMiss) use.SetPCurve(std::move(line));
 }

@@ -8,6 +8,7 @@
 #include "cdtk/surfaces/analytic/CDtk3d_Plan.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "cdtk/surfaces/analytic/CDtk3d_Torus.h"
+#include "geom/bridge/surfaces/AxisSides.h"
 #include "sources/util/surfaces/Dtk_ConicalSurface.h"
 #include "sources/util/surfaces/Dtk_CylindricalSurface.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
@@ -109,8 +110,10 @@ SurfPtr CDtk_SphereFromDtkSurface(const Dtk_SphericalSurface& sphere) {
 SurfPtr CDtk_TorusFromDtkSurface(const Dtk_ToroidalSurface& torus) {
   const bool isInsideOut = torus.GetMinorRadius() < 0;
   const Placement placement(isInsideOut ? Opposite(torus.GetFrame()) : torus.GetFrame());
-  const Dtk_TorusRadii radii{isInsideOut ? -torus.GetMajorRadius() : torus.GetMajorRadius(),
-                             std::abs(torus.GetMinorRadius())};
+  Dtk_TorusRadii radii{isInsideOut ? -torus.GetMajorRadius() : torus.GetMajorRadius(),
+                       std::abs(torus.GetMinorRadius())};
+  if (TouchesAxis(std::abs(radii.major) - radii.minor, std::abs(radii.major)))
+    radii.major = std::copysign(radii.minor, radii.major);
   const Dtk_Range v = RangeOf(torus.GetDomain(), kV);
   const bool isAcross = LiesAcrossAxis(radii, v);
   const CDtk3d_Torus result(radii.minor, isAcross ? -radii.major : radii.major, placement.position);

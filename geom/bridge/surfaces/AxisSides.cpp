@@ -22,6 +22,13 @@ const Dtk_Ellipse* CircleOf(const Dtk_Curve& curve) {
 
 }  // namespace
 
+bool TouchesAxis(double gap, double majorRadius) {
+  constexpr double kWidest = 1e-4;  // a wider hole is one
+  constexpr double kDeepest = 0.005, kPartOfRadius = 0.01;
+  const double most = kPartOfRadius * majorRadius;
+  return -std::min(kDeepest, most) < gap && gap < std::min(kWidest, most);
+}
+
 std::optional<AxisSides> AxisSides::Of(const Dtk_TurnedSurface& surface) {
   const Dtk_Curve& profile = *surface.GetRevolvedCurve();
   if (profile.GetType() == DTK_TYPE_LINE) return OfLine(surface);

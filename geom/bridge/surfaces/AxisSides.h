@@ -6,6 +6,10 @@
 
 #include "sources/util/surfaces/Dtk_TurnedSurface.h"
 
+// Whether a tube is meant to touch its axis, where rounding has left a gap. Below 0 it is how far
+// the tube passes the axis.
+bool TouchesAxis(double gap, double majorRadius);
+
 class AxisSides {
  public:
   // Nothing unless the profile is a line or a circle that passes the axis. The halves of a circle

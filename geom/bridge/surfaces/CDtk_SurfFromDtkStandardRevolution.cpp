@@ -33,6 +33,7 @@ class RevolutionBuilder {
     if (options.normaliseProfile) NormaliseKnots();
     m_profile.BoundLine();
     if (IsTurn()) MoveTowardsFirstTurn(Curve().Range(), 0);
+    if (m_profile.StartWhereItTouches(m_axis)) return AsRevolution(true);
     FindCrossings();
     const std::optional<Dtk_Range> side = m_crossings.empty()    ? std::nullopt
                                           : Curve().IsPeriodic() ? SideOfPeriodicProfile()
@@ -85,15 +86,6 @@ class RevolutionBuilder {
     for (const CDtkIntCv_Result& hit : CrossingsOfAxis(Curve(), m_axis))
       m_crossings.push_back(hit.t1);
     std::ranges::sort(m_crossings);
-    if (Curve().IsPeriodic() && m_crossings.size() == 2) JoinTouchingCrossings();
-  }
-
-  // Rounding lets a profile that touches the axis pass it by a hair, and so meet it twice.
-  void JoinTouchingCrossings() {
-    const double low = m_crossings[0], high = m_crossings[1], period = Curve().Period();
-    const double gap = high - low;
-    const double middle = (low + high + (gap > period / 2 ? period : 0)) / 2;
-    if (SpokeTo(Curve().PointAt(middle)).Norm() < kOnAxis) m_crossings = {middle};
   }
 
   // With the seam on the axis. The domain tells the side, else the frame's X or Y.
@@ -171,18 +163,15 @@ class RevolutionBuilder {
     m_profile.change = m_profile.change.Shifted(apart - std::remainder(apart, Curve().Period()));
   }
 
-  // A circle that touches the axis starts there; one that crosses it has its seam opposite the
-  // side.
+  // The seam of a circle that crosses the axis lies opposite the side.
   bool TurnSeamAway(const Dtk_Range& side) {
     const auto* circle = Curve().As<CDtk3d_Circle>();
     if (!circle) return false;
     const double near = kSameShare * kTwoPi;
-    const bool touches =
-        m_crossings.size() == 1 && side.Length() > kTwoPi - near && std::abs(side.start) > near;
-    const bool crosses = m_crossings.size() == 2 && side.Length() < kTwoPi - near &&
-                         side.start < -near && SpokeTo(circle->Centre()).Norm() > kOnAxis;
-    if (!touches && !crosses) return false;
-    const double angle = touches ? side.start : (side.start + side.end) / 2 - kPi;
+    if (m_crossings.size() != 2 || side.Length() >= kTwoPi - near || side.start >= -near ||
+        SpokeTo(circle->Centre()).Norm() <= kOnAxis)
+      return false;
+    const double angle = (side.start + side.end) / 2 - kPi;
     Curve().Rotate({circle->Centre(), circle->Position().Z}, angle);
     SetShiftedRange(side, -angle);
     return true;

@@ -53,8 +53,9 @@ SurfPtr PlaneOfWorkingSize(const Dtk_PlaneSurface& source) {
 // --- Turned and ruled surfaces ---
 
 SurfPtr CDtk_SRevolFromDtkSurface(const Dtk_RevolutionSurface& source) {
-  const ConvertedProfile profile = ConvertedProfile::Of(source.GetRevolvedCurve());
+  ConvertedProfile profile = ConvertedProfile::Of(source.GetRevolvedCurve());
   if (!profile.curve) return nullptr;
+  profile.StartWhereItTouches({source.GetAxisOrigin(), source.UnitAxis()});
   auto surface = std::make_unique<CDtk3d_SRevol>(
       *profile.curve, CDtk3d_Axis1(source.GetAxisOrigin(), source.GetAxisDirection()));
   if (profile.curve->IsPeriodic() && !surface->Range(kV).HasPointBoundary())

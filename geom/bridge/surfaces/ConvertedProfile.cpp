@@ -2,9 +2,12 @@
 
 #include <utility>
 
+#include "cdtk/curves/CDtk3d_Circle.h"
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "cdtk/surfaces/swept/SweptRules.h"
 #include "geom/bridge/surfaces/AnalyticFromDtkSurface.h"
+#include "geom/bridge/surfaces/AxisSides.h"
+#include "numeric/PeriodicValue.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/surfaces/Dtk_TurnedSurface.h"
@@ -33,6 +36,35 @@ ConvertedProfile ConvertedProfile::OfWhole(const Dtk_CurvePtr& source) {
 void ConvertedProfile::BoundLine() {
   const double end = kFarEnd / std::abs(change.scale);
   if (!CDtk_IsCurveBounded(*curve)) curve->SetRange(-end, end);
+}
+
+bool ConvertedProfile::StartWhereItTouches(const Dtk_Axis& axis) {
+  constexpr double kSameAngle = 1e-4;  // a range that starts there stays in its turn
+  constexpr double kLeaning = 0.005;   // of the circle's plane, in millimetres
+  const auto* conic = dynamic_cast<const CDtk3d_Conic*>(curve.get());
+  if (!conic || !curve->IsPeriodic()) return false;
+  const Dtk_pnt centre = conic->Position().origin;
+  const Dtk_dir toAxis = centre.ProjectOnLine(axis) - centre;
+  const auto reach = [&](double t) { return toAxis.DotProduct(curve->PointAt(t) - centre); };
+  const double from = curve->Start() - kSameAngle;
+  const double touch =
+      PeriodicValue(std::atan2(reach(cdtk::kPi / 2), reach(0)), from, from + curve->Period());
+  const Dtk_pnt nearest = curve->PointAt(touch), onAxis = nearest.ProjectOnLine(axis);
+  const Dtk_dir gap = onAxis - nearest;
+  if (!TouchesAxis(std::copysign(gap.Norm(), gap.DotProduct(toAxis)), toAxis.Norm())) return false;
+  if (const auto* circle = curve->As<CDtk3d_Circle>()) {
+    const double radius = circle->Radius();
+    const Dtk_dir inwards = toAxis.GetNormalized(), tangent = curve->DerivativeAt(touch);
+    const Dtk_dir alongAxis =
+        tangent.DotProduct(axis.direction) < 0 ? -axis.direction : axis.direction;
+    if ((tangent - radius * alongAxis).Norm() > kLeaning) return false;
+    curve = std::make_unique<CDtk3d_Circle>(radius, onAxis - radius * inwards, inwards, alongAxis);
+    change = change.Shifted(-touch);
+  } else {
+    curve->Translate(gap);
+    curve->SetRange(touch, touch + curve->Period());
+  }
+  return true;
 }
 
 CurveParameterChange ConvertedProfile::ChangeInto(const CDtk3d_Curve& held) const {

@@ -601,6 +601,37 @@ TEST(LoopToWire, AnEdgeThatAlmostReachesItsPoleIsAPoint) {
   }
 }
 
+// Where a tube touches its axis, both poles are one point. In rounded data the vertex misses it.
+TEST(LoopToWire, CollapsedEdgesStayAtTheirOwnPoles) {
+  const Dtk_SurfacePtr torus = Dtk_ToroidalSurface::Create(kFrame, {5, 5});
+  torus->TrimByDomain({0, 1, -pi, pi});
+  BareFace tube(torus, {{0, -pi, 0}, {1, -pi, 0}, {1, pi, 0}, {0, pi, 0}});
+  const Dtk_VertexPtr pole = Dtk_Vertex::Create(tube.body);
+  pole->SetPoint(Dtk_Point::Create(0, 0, 1e-6));
+  for (const size_t i : {0, 2}) {
+    tube.Coedge(i)->GetEdge().value->SetStartVertex(pole);
+    tube.Coedge(i)->GetEdge().value->SetEndVertex(pole);
+  }
+  ConvertedFaces faces;
+  const CDtkTopo_Wire& wire = *faces.Add(tube.face, Dtk_Orientation::kForward).Wires().First();
+  for (const CDtkTopo_CoEdge* coedge : wire.Loop())
+    EXPECT_LT(Distance(wire.GetPreviousCoEdge(*coedge).GetEndPoint2d(), coedge->GetStartPoint2d()),
+              1e-9);
+}
+
+// Beside the pole a rounded meridian swings to and fro, though its points hardly move.
+TEST(LoopToWire, AMeridianOfATubeThatTouchesItsAxisIsStraight) {
+  BareFace tube(Dtk_ToroidalSurface::Create(kFrame, {5, 5}), {{0, 0, 0}});
+  tube.Coedge(0)->SetUVCurve(Dtk_NurbsCurve::Create(
+      2, {0, 0, 0, 1, 2, 3, 3, 3},
+      {{0, 0, 0}, {0, pi - 1e-3, 0}, {1.5, pi, 0}, {0, pi + 1e-3, 0}, {0, 2 * pi, 0}}, {}));
+  tube.Coedge(0)->GetEdge().value->SetCurve(
+      Dtk_Ellipse::CreateCircle({{5, 0, 0}, {0, -1, 0}, {1, 0, 0}}, 5));
+  ConvertedFaces faces;
+  const CDtk2d_Box box = faces.Add(tube.face, Dtk_Orientation::kForward).GetUVBox();
+  EXPECT_LT(box.max.y - box.min.y, 1e-3);
+}
+
 // A tiny sphere is turned until no edge passes a pole.
 TEST(LoopToWire, MovesThePolesOfATinySphereOffItsEdges) {
   const Dtk_SurfacePtr sphere = Dtk_SphericalSurface::Create(kFrame, 0.05);

@@ -197,14 +197,7 @@ TEST(SurfaceBridgeCases, FollowsOddFramesAndProfiles) {
       {"seam on the axis, other side", standard(ClosedTube(0, kPi / 2)), {-2, -1, 0, 3}, kSRevol},
       {"closed and extruded", extruded(ClosedTube(0, 0)), {-3, 3, 0, 1}, kSExtrud},
       {"horn", standard(Tube(5, 5)), {4, 8, 0, 3}, kSRevol},
-      {"horn that passes the axis by a hair",
-       standard(Tube(0.7, 0.700001)),
-       {-kPi, kPi, 0, 3},
-       kSRevol},
-      {"horn that starts a hair off the axis",
-       Dtk_RevolutionSurface::Create(Tube(5, 4.999999), kFrame),
-       {0, 3, -kPi, kPi},
-       kSRevol},
+      {"horn about u", Dtk_RevolutionSurface::Create(Tube(5, 5), kFrame), {0, 3, 1, 7}, kSRevol},
   };
   for (const auto& [name, surface, box, kind] : cases) {
     SCOPED_TRACE(name);
@@ -218,6 +211,36 @@ TEST(SurfaceBridgeCases, FollowsOddFramesAndProfiles) {
           << uv;
     }
   }
+}
+
+// Rounded data leave it beside the axis, or let it pass that.
+TEST(SurfaceBridgeCases, AHornIsMovedOntoItsAxis) {
+  for (const double gap : {1e-6, 9e-5, -1e-6, -0.004}) {
+    const double radius = 5 - gap;
+    const Dtk_Domain wholeTube{-kPi, kPi, 0, 3};
+    for (const Dtk_SurfacePtr& horn : std::initializer_list<Dtk_SurfacePtr>{
+             Dtk_StandardRevolutionSurface::Create(Tube(5, radius), kFrame),
+             Dtk_RevolutionSurface::Create(Tube(5, radius), kFrame),
+             Dtk_ToroidalSurface::Create(kFrame, {5, radius})}) {
+      const bool hasTubeInU = horn->GetType() == DTK_TYPE_STANDARD_REVOLUTION_SURFACE;
+      const Dtk_Domain box = hasTubeInU ? wholeTube : Transposed(wholeTube);
+      horn->TrimByDomain(box);
+      const auto converted = CDtk_SurfFromDtkSurface(horn);
+      EXPECT_TRUE(converted->HasDegenerateBoundary()) << gap;
+      for (const Dtk_2dpnt& place : PlacesIn(box)) {
+        const Dtk_2dpnt uv = converted->GetParamTransform().FromSource(place);
+        EXPECT_LT(Distance(converted->PointAt(uv), *horn->EvaluatePoint(place.x, place.y)),
+                  1.001 * std::abs(gap));
+        EXPECT_TRUE(IsInside(converted->Range(kU), uv.x) && IsInside(converted->Range(kV), uv.y));
+      }
+    }
+  }
+}
+
+TEST(SurfaceBridgeCases, AHornWhoseProfileLeansIsATorusInTransmitData) {
+  const Dtk_RevolutionFrame leaning{kOrigin, (kZ + 5e-5 * kY).GetNormalized(), kX};
+  const auto horn = CDtk_SurfFromDtkSurface(Dtk_RevolutionSurface::Create(Tube(5, 5), leaning));
+  EXPECT_EQ(CDtk_SurfToDtkSurface(*horn, kForTransmitData)->GetType(), DTK_TYPE_TOROIDAL_SURFACE);
 }
 
 // The profile's seam lies on the axis, and there is no domain to tell which half is meant.
