@@ -127,7 +127,13 @@ Dtk_2dpnt Dtk_2dpnt::FoldIntoPeriod(const Dtk_2dpnt& min, const Dtk_2dpnt& max) 
 Dtk_2dpnt Dtk_2dpnt::FoldNearPoint(const Dtk_2dpnt& target, const Dtk_2ddir& periods,
                                    double reach) const {
   const Dtk_2dpnt min = target - reach * periods, max = target + reach * periods;
-  return {ShiftedInto(x, min.x, max.x, periods.x), ShiftedInto(y, min.y, max.y, periods.y)};
+  // Single shifts would take long to the far turns of a thread.
+  const auto moveNear = [](double value, double near, double period) {
+    const bool isFar = period > kTolerance && std::abs(value - near) > kMostShifts * period;
+    return isFar ? WithinHalfPeriod(value, near, period) : value;
+  };
+  return {ShiftedInto(moveNear(x, target.x, periods.x), min.x, max.x, periods.x),
+          ShiftedInto(moveNear(y, target.y, periods.y), min.y, max.y, periods.y)};
 }
 
 Dtk_2dpnt Dtk_2dpnt::FoldNearLine(const Dtk_2dLineEquation& line, const Dtk_2ddir& periods) const {

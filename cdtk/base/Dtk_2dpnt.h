@@ -75,7 +75,7 @@ struct Dtk_2dpnt {
 
   // Into the rectangle by whole widths of it, by at most 100 on each axis.
   [[nodiscard]] Dtk_2dpnt FoldIntoPeriod(const Dtk_2dpnt& min, const Dtk_2dpnt& max) const;
-  // By whole periods, at most 100, to no more than `reach` periods from the target on each axis.
+  // By whole periods to no more than `reach` periods from the target on each axis.
   [[nodiscard]] Dtk_2dpnt FoldNearPoint(const Dtk_2dpnt& target, const Dtk_2ddir& periods,
                                         double reach) const;
   // By whole periods to within half a period of the line, measured along each axis.

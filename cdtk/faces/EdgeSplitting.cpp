@@ -24,16 +24,16 @@ struct Cut {
 };
 
 // A NURBS curve has its own ends; other curves end at the vertices.
+bool HasOwnEnds(const CDtk3d_Curve& curve) { return curve.Kind() == CDtk3d_Kind::kCNurbs; }
 Dtk_pnt EndPointOf(const CDtkTopo_Edge& edge, EdgeEnd end) {
   const CDtk3d_Curve& curve = *edge.Curve();
-  return curve.Kind() == CDtk3d_Kind::kCNurbs ? curve.PointAt(ParamAt(curve, end))
-                                              : edge.Vertex(end)->Point();
+  return HasOwnEnds(curve) ? curve.PointAt(ParamAt(curve, end)) : edge.Vertex(end)->Point();
 }
 
 Dtk_Range RangeBetweenVertices(const CDtkTopo_Edge& edge) {
   const CDtk3d_Curve& curve = *edge.Curve();
   const Dtk_pnt first = EndPointOf(edge, kStart), last = EndPointOf(edge, kEnd);
-  if (curve.IsClosed() || edge.StartVertex() == edge.EndVertex() ||
+  if (HasOwnEnds(curve) || curve.IsClosed() || edge.StartVertex() == edge.EndVertex() ||
       Distance(first, last) < kOneEndPoint)
     return curve.Range();
   Dtk_Range range{curve.ParamOfPoint(first), curve.ParamOfPoint(last)};

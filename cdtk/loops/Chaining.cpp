@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "cdtk/curves/ShortCurve.h"
 #include "cdtk/loops/CDtkTopo_TrimTools.h"
 #include "numeric/BoxTree.h"
 
@@ -15,7 +16,7 @@ constexpr double kClosingTolerance = 0.001;  // where the loop is about to close
 
 double ChainingTolerance(std::span<CDtkTopo_CoEdge* const> coedges, double tolerance) {
   for (const CDtkTopo_CoEdge* coedge : coedges) {
-    if (!coedge->Curve()) continue;
+    if (!coedge->Curve() || !IsShorterThan(*coedge->Curve(), 2 * tolerance)) continue;
     const double half = coedge->Curve()->GetLength(cdtk::kCoarseTolerance) / 2;
     if (half > kShortestHalf) tolerance = std::min(tolerance, half);
   }

@@ -10,6 +10,7 @@
 #include "cdtk/faces/SeamSearch.h"
 #include "cdtk/loops/Chaining.h"
 #include "cdtk/loops/SeamJumps.h"
+#include "cdtk/loops/WindingEdges.h"
 #include "cdtk/surfaces/RangeRules.h"
 #include "numeric/PeriodicValue.h"
 
@@ -50,6 +51,7 @@ class SeamInsertion {
     RemoveSeamCoEdges(m_face, m_fixed);
     if (m_face.Wires().IsEmpty()) return;
     ChoosePlace();
+    CutWindingEdges(m_face, m_solid, m_fixed, m_seam);
     if (const auto line = MakeLine()) CutAlong(*line);
     for (CDtkTopo_Wire& wire : m_face.Wires()) wire.Set(WireFlag::kOpen);
     FoldWiresIntoPeriod(m_face, m_fixed, m_seam, kPlacing);

@@ -270,7 +270,7 @@ class CDtk3d_Surf : public CDtk3d_Abs {
   virtual std::unique_ptr<CDtk3d_Curve> Make3dCurve(const CDtk2d_Curve& pcurve,
                                                     double tolerance) const;
   // The same by fitting samples, whatever the pcurve is. Null for one that is unbounded or winds
-  // more than 100 times. With `approximate` a curve that passes many samples closely will do.
+  // more than 1000 times. With `approximate` a curve that passes many samples closely will do.
   std::unique_ptr<CDtk3d_Curve> ApproximateCurveOnSurface(const CDtk2d_Curve& pcurve,
                                                           double tolerance,
                                                           bool approximate = true) const;

@@ -116,11 +116,17 @@ CurvePtr ArcThrough(std::span<const Dtk_pnt> points, double tolerance) {
 // The largest distance from the curve of the images of so many points of the pcurve's stretch.
 double Deviation(const Drawing& drawing, Dtk_Range stretch, size_t count,
                  const CDtk3d_Curve& curve) {
+  constexpr double kStillThere = 0.05;  // a foot farther away may be that of another place
   double largest = 0;
+  CDtk3d_Foot foot{curve.Start()};
   for (size_t i = 0; i < count; ++i) {
     const double share = (static_cast<double>(i) + 0.5) / static_cast<double>(count);
     const Dtk_pnt point = drawing.PointAt(std::lerp(stretch.start, stretch.end, share));
-    largest = std::max(largest, Distance(point, curve.ProjectPoint(point, {}, kTolerance).P));
+    // From the last one: a search of the whole curve takes as long as the curve is.
+    foot = curve.ProjectPoint(point, foot.t, kTolerance);
+    if (Distance(point, foot.P) > kStillThere)
+      foot = curve.ProjectPoint(point, std::nullopt, kTolerance);
+    largest = std::max(largest, Distance(point, foot.P));
   }
   return largest;
 }
@@ -517,9 +523,11 @@ CurvePtr CDtk3d_Surf::Make3dCurve(const CDtk2d_Curve& pcurve, double tolerance) 
 
 CurvePtr CDtk3d_Surf::ApproximateCurveOnSurface(const CDtk2d_Curve& pcurve, double tolerance,
                                                 bool approximate) const {
-  if (!pcurve.HasFiniteRange() || !(pcurve.End() > pcurve.Start()) ||
-      CDtk_WindsTooOften(*this, pcurve.ComputeBoundingBox()))
-    return nullptr;
+  constexpr double kMostTurnsOfFit = 100;  // which takes too long for the points of more
+  if (!pcurve.HasFiniteRange() || !(pcurve.End() > pcurve.Start())) return nullptr;
+  const CDtk2d_Box box = pcurve.ComputeBoundingBox();
+  if (CDtk_WindsTooOften(*this, box)) return nullptr;
+  approximate = approximate && !CDtk_WindsTooOften(*this, box, kMostTurnsOfFit);
   const std::unique_ptr<CDtk3d_Surf> widened = Clone();
   widened->ResetParamRange();
   const Drawing drawing{*widened, pcurve, tolerance, approximate};

@@ -14,7 +14,7 @@ inline bool IsTorusLike(const CDtk3d_Surf& surface) {
 }
 
 // No sound face or curve goes round its surface more often than that.
-inline constexpr double kMostTurns = 100;
+inline constexpr double kMostTurns = 1000;
 
 inline bool CDtk_WindsTooOften(const CDtk3d_Surf& surface, const CDtk2d_Box& box,
                                double mostTurns = kMostTurns) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "cdtk/curves/ShortCurve.h"
 #include "cdtk/surfaces/CDtk3d_Surf.h"
 #include "geom/bridge/curves/CurveSource.h"
 #include "geom/bridge/curves/DtkToCDtk_Curve.h"
@@ -140,7 +141,8 @@ bool PassesBeforeEnd(const CDtk3d_Curve& curve, const Dtk_pnt& vertex, double to
 // gives way to its own end.
 Ends EndsOfOpenCurve(CDtk3d_Curve& curve, const Ends& vertices) {
   constexpr double kLeastReach = 1e-4, kLargestReach = 1;
-  const double length = curve.GetLength(kCoarseTolerance);
+  const bool isLong = !IsShorterThan(curve, 2 * kLargestReach);
+  const double length = isLong ? 2 * kLargestReach : curve.GetLength(kCoarseTolerance);
   const double reach = std::clamp(length / 2, kLeastReach, kLargestReach);
   const auto misses = [&](const Dtk_pnt& vertex, const Dtk_pnt& end) {
     const double gap = Distance(vertex, end);
@@ -201,7 +203,7 @@ CurvePtr Bounded(CurvePtr curve, const Ends& ends) {
     curve->SetLimits(ends.start, ends.end);
     if (nurbs) bridge::MoveSeamToStart(*nurbs);
   }
-  return curve->GetLength(kCoarseTolerance) < kTolerance ? nullptr : std::move(curve);
+  return IsShorterThan(*curve, kTolerance) ? nullptr : std::move(curve);
 }
 
 CurvePtr FitToVertices(CurvePtr curve, bool isEndless, CDtkTopo_Vertex& start,

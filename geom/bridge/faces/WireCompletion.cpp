@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cdtk/curves/ShortCurve.h"
 #include "cdtk/faces/NaturalBoundary.h"
 #include "cdtk/faces/PeriodPlacement.h"
 #include "cdtk/loops/ConvertedLoops.h"
@@ -74,8 +75,7 @@ Dtk_pnt TipOf(const CDtkTopo_CoEdge& coedge, EdgeEnd end) {
   const CDtk3d_Curve& curve = *coedge.Curve();
   const Dtk_pnt vertex = coedge.GetVertex(end)->Point();
   const Dtk_pnt own = curve.PointAt(ParamAt(curve, coedge.OnEdge(end)));
-  return Distance(own, vertex) < kNear && curve.GetLength(kCoarseTolerance) > kShortest ? own
-                                                                                        : vertex;
+  return Distance(own, vertex) < kNear && !IsShorterThan(curve, kShortest) ? own : vertex;
 }
 
 // From the loop's last coedge on, up to one that lacks a curve or a vertex.

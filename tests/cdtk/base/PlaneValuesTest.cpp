@@ -25,6 +25,7 @@ TEST(PlaneValues, PointsAcrossASeamAreClose) {
 TEST(PlaneValues, FoldingMovesByWholePeriods) {
   EXPECT_EQ((Dtk_2dpnt{7.5, -3}.FoldIntoPeriod({0, 1}, {2, 1})), (Dtk_2dpnt{1.5, -3}));
   EXPECT_EQ((Dtk_2dpnt{1e9, -2.5}.FoldIntoPeriod({0, 0}, {1, 1})), (Dtk_2dpnt{1e9 - 100, 0.5}));
+  EXPECT_EQ((Dtk_2dpnt{4001, -3001}.FoldNearPoint({2, 1}, {10, 10}, 0.5)), (Dtk_2dpnt{1, -1}));
 
   const auto upright = Dtk_2dpnt{1, 0}.GetLineEquation({1, 5}, 1e-7).value();
   EXPECT_EQ((Dtk_2dpnt{28, 30}.FoldNearLine(upright, {10, 10})), (Dtk_2dpnt{-2, 30}));

@@ -75,14 +75,16 @@ TEST(CurvesOnSurfaces, PCurvesGoToSpaceAndBack) {
   }
 }
 
-TEST(CurvesOnSurfaces, AThreadHasAHundredTurnsAtMost) {
+TEST(CurvesOnSurfaces, AThreadHasAThousandTurnsAtMost) {
   const CDtk3d_Cylinder cylinder(1, kWorld);
   const auto thread = [&](double turns) {
     return cylinder.Make3dCurve(*CDtk2d_Line::Through({0, 0}, {turns * kTwoPi, turns}), 0.01);
   };
-  const auto curve = thread(50);
-  ASSERT_TRUE(curve);
-  EXPECT_NEAR(curve->GetLength(1e-3), 50 * std::hypot(kTwoPi, 1), 1);
+  for (const double turns : {50, 400}) {
+    const auto curve = thread(turns);
+    ASSERT_TRUE(curve);
+    EXPECT_NEAR(curve->GetLength(1e-3) / turns, std::hypot(kTwoPi, 1), 0.02);
+  }
   EXPECT_FALSE(thread(1e4));
 }
 

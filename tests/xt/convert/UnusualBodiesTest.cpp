@@ -16,6 +16,7 @@
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
 #include "sources/util/surfaces/Dtk_RevolutionSurface.h"
 #include "sources/util/surfaces/Dtk_ToroidalSurface.h"
+#include "tests/xt/WoundStrip.h"
 #include "tests/xt/convert/Conversion.h"
 
 namespace {
@@ -455,6 +456,14 @@ Dtk_BodyPtr CountersinksTipToTip() {
   return b.Solid(b.Turned({{0, 10}, {5, 0}, {8, 0}, {8, 20}, {5, 20}, {0, 10}}));
 }
 
+// --- A thread whose edges have no curves in space ---
+
+Dtk_BodyPtr LongThreadInUVOnly() {
+  const Dtk_BodyPtr thread = WoundStrip(250);
+  for (const Dtk_EdgePtr& edge : thread->GetEntities<Dtk_Edge>()) edge->SetCurve(nullptr);
+  return thread;
+}
+
 // --- The cases ---
 
 double EdgesOf(const BodyReport& body) { return static_cast<double>(body.counts.edges); }
@@ -511,6 +520,10 @@ const Unusual kBodies[] = {
     {"TurnedCircleBesideItsAxis", [] { return BentRod({pi / 2, 2, false, 1e-5}); }, kVolume, pi / 2 * kBentPerRadian},
     {"TorusOverItsAxisByAHair", [] { return BentRod({pi / 2, 2, true, -2e-4}); }, kVolume, pi / 2 * kBentPerRadian},
     {"CountersinksTipToTip", CountersinksTipToTip, VerticesOf, 6},
+    {"LongThread", [] { return WoundStrip(250); }, kArea, 250 * kWoundStripPerTurn},
+    {"LongThreadInSpaceOnly", [] { return WoundStrip(250, kInSpaceOnly); }, kArea, 250 * kWoundStripPerTurn},
+    {"LongThreadInUVOnly", LongThreadInUVOnly, kArea, 250 * kWoundStripPerTurn},
+    {"EachTurnOfALongThread", [] { return WoundStrip(250); }, EdgesOf, 3 * 250 + 4},
 };
 // clang-format on
 
