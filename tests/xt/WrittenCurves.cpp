@@ -57,6 +57,27 @@ WrittenCurve Hyperbola(const WrittenGeometry& geometry, int node) {
   return {evaluate, OpenConicAxis()};
 }
 
+// Where the weight of a rational curve changes fast, its speed does still more: at the ends of a
+// sharp hyperbola both go up a thousandfold. The pieces there are halved.
+void CutWhereWeightChanges(const BSpline& spline, ParameterAxis& axis) {
+  constexpr double kMostChange = 4;
+  const double leastPiece = 1e-6 * axis.Period();  // beside a weight of 0 there would be no end
+  const auto weightAt = [&](double t) {
+    std::array<double, 4> place{};
+    Evaluate(spline, t, 0, place);
+    return std::abs(place[static_cast<size_t>(spline.dimension - 1)]);
+  };
+  std::vector<double>& breaks = axis.breaks;
+  for (size_t i = 1; i < breaks.size();) {
+    const double from = breaks[i - 1], to = breaks[i];
+    const auto [least, most] = std::minmax({weightAt(from), weightAt(to)});
+    if (most > kMostChange * least && to - from > leastPiece)
+      breaks.insert(breaks.begin() + static_cast<std::ptrdiff_t>(i), std::midpoint(from, to));
+    else
+      ++i;
+  }
+}
+
 WrittenCurve BCurve(const XMT_Lowlevel_Accessors& graph, int node) {
   const int nurbs = graph.GetNodeRefField(node, "nurbs");
   const auto part = [&](XMT_FieldName field) { return graph.GetNodeRefField(nurbs, field); };
@@ -78,7 +99,9 @@ WrittenCurve BCurve(const XMT_Lowlevel_Accessors& graph, int node) {
     if (dimension == 2) return Place{{r[0], r[1], 0}, {r[2], r[3], 0}};
     return Place{{r[0], r[1], r[2]}, {r[3], r[4], r[5]}};
   };
-  return {evaluate, KnotAxis(spline.knots, spline.degree, isPeriodic)};
+  ParameterAxis axis = KnotAxis(spline.knots, spline.degree, isPeriodic);
+  if (isRational) CutWhereWeightChanges(spline, axis);
+  return {evaluate, axis};
 }
 
 WrittenCurve ChainOfChords(const std::vector<Dtk_pnt>& points,

@@ -204,7 +204,7 @@ std::vector<WrittenSurface::Pole> WrittenSurface::Poles() const {
   for (const size_t axis : {0u, 1u}) {
     const ParameterAxis &own = axes[axis], &other = axes[1 - axis];
     for (const double end : {own.low, own.high}) {
-      if (own.isPeriodic || !std::isfinite(end) || !other.IsFinite()) continue;
+      if (!std::isfinite(end) || !other.IsFinite()) continue;
       const auto pointAt = [&](double t) { return At(axis == 0 ? UV{end, t} : UV{t, end}).point; };
       const Dtk_pnt first = pointAt(other.low);
       const auto isThere = [&](double t) { return (pointAt(t) - first).Norm() < kSamePoint; };

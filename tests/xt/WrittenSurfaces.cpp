@@ -46,7 +46,7 @@ WrittenSurface Cone(const WrittenGeometry& geometry, int node) {
               geometry.Length(node, "sin_half_angle") / geometry.Length(node, "cos_half_angle"));
 }
 
-// A tube that reaches the axis ends there. A sphere has the major radius 0.
+// A tube that reaches over the axis ends there. A sphere has the major radius 0.
 WrittenSurface Torus(const WrittenGeometry& geometry, int node, double major, double minor) {
   if (major <= -minor) throw BadGeometry(node, "nothing is left of it");
   const WrittenFrame frame(geometry, node, "centre", "axis");
@@ -61,7 +61,7 @@ WrittenSurface Torus(const WrittenGeometry& geometry, int node, double major, do
     const double v = std::atan2(frame.Height(p), frame.Radius(p) - major);
     return UV{frame.Angle(p), std::clamp(v, -reach, reach)};
   };
-  return {evaluate, {AngleAxis(0, 2 * pi, true), AngleAxis(-reach, reach, major > minor)}, invert};
+  return {evaluate, {AngleAxis(0, 2 * pi, true), AngleAxis(-reach, reach, major >= minor)}, invert};
 }
 
 WrittenSurface BSurface(const XMT_Lowlevel_Accessors& graph, int node) {
