@@ -1,5 +1,6 @@
 // From a point of an edge to its place on the edge's pcurve.
 #include <algorithm>
+#include <vector>
 
 #include "cdtk/curves2d/CDtk2d_Curve.h"
 #include "cdtk/intersect/CDtk2d_IsoLineInter.h"
@@ -42,9 +43,37 @@ Candidate AtEnd(const CDtk3d_Surf& surface, const CDtk2d_Curve* pcurve, const Dt
   return {uv, Distance(surface.PointAt(uv), point)};
 }
 
+constexpr double kNear = 0.1;  // a pcurve whose image is farther away doesn't pass the point
+
+int StepsAlong(const CDtk3d_Surf& surface, const CDtk2d_Curve& pcurve) {
+  constexpr int kFewest = 10;
+  return std::max(
+      {surface.Range(kU).intervals, surface.Range(kV).intervals, pcurve.SampleCount(), kFewest});
+}
+
+// The sample that is nearest to a point of a thread can lie on another turn. So a second search
+// takes more samples, and starts at each that is nearer than its neighbours.
+std::optional<Dtk_2dpnt> OnSomeTurn(const CDtk3d_Surf& surface, const CDtk2d_Curve& pcurve,
+                                    const Dtk_pnt& point) {
+  if (!pcurve.IsBounded()) return std::nullopt;
+  const int steps = 2 * StepsAlong(surface, pcurve);
+  const auto paramAt = [&](int i) {
+    return std::lerp(pcurve.Start(), pcurve.End(), static_cast<double>(i) / steps);
+  };
+  std::vector<double> distances;
+  for (int i = 0; i <= steps; ++i)
+    distances.push_back(Distance(surface.PointAt(pcurve.PointAt(paramAt(i))), point));
+  for (int i = 0; i <= steps; ++i) {
+    if (distances[i] > std::min(distances[std::max(i - 1, 0)], distances[std::min(i + 1, steps)]))
+      continue;
+    const auto place = surface.ProjectPointOnPCurve(pcurve, point, paramAt(i), kTolerance);
+    if (place.found && Distance(surface.PointAt(place.uv), point) <= kNear) return place.uv;
+  }
+  return std::nullopt;
+}
+
 // On the pcurve where its image passes the point, else the point's own (u, v).
 Candidate Inverted(const CDtk3d_Surf& surface, const CDtk2d_Curve* pcurve, const Dtk_pnt& point) {
-  constexpr double kNear = 0.1;
   const auto measured = [&](const Dtk_2dpnt& uv) {
     return Candidate{uv, Distance(surface.PointAt(uv), point)};
   };
@@ -52,6 +81,7 @@ Candidate Inverted(const CDtk3d_Surf& surface, const CDtk2d_Curve* pcurve, const
       pcurve ? surface.ProjectPointOnPCurve(*pcurve, point, {}, kTolerance) : CDtk3d_PCurvePlace{};
   if (place.found) {
     if (const Candidate onPCurve = measured(place.uv); onPCurve.distance <= kNear) return onPCurve;
+    if (const auto uv = OnSomeTurn(surface, *pcurve, point)) return measured(*uv);
     const auto [at, accepted] = surface.InvertPoint(point, place.uv, kTolerance, 0);
     if (accepted || Distance(at.P, point) <= kNear) return measured(at.uv);
   }
@@ -115,9 +145,7 @@ std::optional<CDtk3d_Surf::PCurveSeed> CDtk3d_Surf::StartParamOnPCurve(const CDt
     const auto seed = SeedFromSampleGrid(point, tolerance);
     return seed ? std::optional(seedAt(pcurve.ParamOfPoint(seed->uv))) : std::nullopt;
   }
-  constexpr int kFewestSteps = 10;
-  const int steps =
-      std::max({Range(kU).intervals, Range(kV).intervals, pcurve.SampleCount(), kFewestSteps});
+  const int steps = StepsAlong(*this, pcurve);
   PCurveSeed best{pcurve.Start(), kUnbounded};
   for (int step = 0; step <= steps && best.distance >= tolerance; ++step) {
     const PCurveSeed seed = seedAt(std::lerp(pcurve.Start(), pcurve.End(), 1.0 * step / steps));

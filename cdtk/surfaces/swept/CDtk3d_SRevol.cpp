@@ -102,7 +102,11 @@ bool CDtk3d_SRevol::SnapProfileEndsToAxis() {
   if (!Profile().HasFiniteRange()) {
     ChangeProfile().Translate(first + last);
   } else if (first.Norm() > 0 || last.Norm() > 0) {
-    ChangeProfile().SetLimits(Profile().StartPoint() + first, Profile().EndPoint() + last);
+    const Dtk_pnt start = Profile().StartPoint() + first, end = Profile().EndPoint() + last;
+    if (auto* nurbs = ChangeProfile().As<CDtk3d_CNurbs>())
+      nurbs->Restrict(nurbs->Start(), start, nurbs->End(), end);  // which keeps its parameters
+    else
+      ChangeProfile().SetLimits(start, end);
   }
   return atStart || atEnd;
 }

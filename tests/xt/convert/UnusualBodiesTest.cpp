@@ -399,6 +399,20 @@ Dtk_BodyPtr RoundedCone() {
   return b.Solid(faces);
 }
 
+// --- A half ball whose spline was rounded, and ends beside the axis ---
+
+Dtk_BodyPtr HalfBallOfARoundedSpline(double gapAhead) {
+  constexpr double kRadius = 5;
+  const auto splineAbout = [&](const Dtk_pnt& centre) {
+    const Dtk_CurvePtr arc = Arc({centre, -kY, kX}, kRadius, 0, pi / 2);
+    return Dtk_EllipseToRationalNurbs(static_cast<const Dtk_Ellipse&>(*arc));
+  };
+  BodyBuilder b;
+  TurnedWall wall = b.SpunWall(splineAbout({}), Along::kU);
+  wall.surface = Dtk_RevolutionSurface::Create(splineAbout({gapAhead, 2e-4, 0}), {});
+  return b.Solid(b.Turned({b.StraightWall({0, 0}, {kRadius, 0}), wall}));
+}
+
 // --- An ellipse that is turned about its tangent ---
 
 Dtk_BodyPtr EllipseAboutItsTangent() {
@@ -512,6 +526,8 @@ const Unusual kBodies[] = {
     {"DropWithANarrowWall", [] { return DropInTwoWalls(0.005, 0.995, 0); }, kVolume, 24.3},
     {"BeyondARationalPatch", BeyondARationalPatch, kArea, kPatchHeight * (kPatchRadius * pi / 2 + kStraightOn)},
     {"OverlappingHoles", OverlappingHoles, kArea, 372, HealLoops},
+    {"SplineEndsBeforeItsAxis", [] { return HalfBallOfARoundedSpline(1e-4); }, kVolume, 250 * pi / 3},
+    {"SplineEndsBeyondItsAxis", [] { return HalfBallOfARoundedSpline(-1e-4); }, kVolume, 250 * pi / 3},
     {"RoundedCone", RoundedCone, kVolume, 250'000 * pi / 3},
     {"EllipseAboutItsTangent", EllipseAboutItsTangent, kVolume, 150 * pi * pi},
     {"QuarterTurnAboutATangent", [] { return BentRod({pi / 2, 0, true}, kWithoutSeams); }, kVolume, pi / 2 * kBentPerRadian},

@@ -295,6 +295,23 @@ TEST(Revolution, AnEndNextToTheAxisIsOnePoint) {
   EXPECT_GT(ring.PointAt(ring.GetLimitedExtendedParamBox(5).min).x, 0);
 }
 
+// Rounding leaves it beside the axis in any direction, also straight ahead. What lies on the
+// surface counts on its parameters.
+TEST(Revolution, AnEndOfASplineIsMovedOntoTheAxis) {
+  const CDtk3d_Circle quarter = ArcOf(CDtk3d_Circle(5, {}, {1, 0, 0}, {0, 0, 1}), {0, kPi / 2});
+  for (const Dtk_dir& gap : {Dtk_dir(2e-4, 1e-4, 0), Dtk_dir(-2e-4, 1e-4, 0)}) {
+    const auto spline = CDtk3d_CNurbs::FromCurve(quarter);
+    spline->Translate(gap);
+    for (const bool isAtEnd : {true, false}) {
+      const CDtk3d_SRevol dome(*spline, kZ);
+      ExpectRange(dome, kV, spline->Start(), spline->End());
+      EXPECT_LT(Distance(dome.PointAt({2, isAtEnd ? spline->End() : spline->Start()}), {0, 0, 5}),
+                1e-12);
+      spline->Reverse();
+    }
+  }
+}
+
 TEST(Revolution, AThinTubeKeepsItsRadius) {
   const CDtk3d_SRevol wire(Segment({0.004, 0, 0}, {0.004, 0, 1}), kZ);
   EXPECT_FALSE(wire.HasDegenerateBoundary());
