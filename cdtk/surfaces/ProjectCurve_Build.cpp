@@ -204,12 +204,12 @@ std::unique_ptr<CDtk2d_Curve> CubicThrough(const Task& task, Nodes nodes) {
 
 // The leg's nodes, from the place where the leg before has ended.
 Nodes NodesOfLeg(const Task& leg, const Dtk_2dpnt& start) {
-  constexpr double kSamePoint = 0.001;
   Nodes nodes = March(leg);
   if (nodes.size() < 2) return {};
   nodes = Refined(leg, nodes);
   const Dtk_2dpnt own = nodes.front().uv;
-  const Dtk_2ddir periods = leg.surface.AdjustParamNear(own, start, kSamePoint) - own;
+  // By whole periods on a pole, too: what is free there isn't at the other nodes.
+  const Dtk_2ddir periods = own.FoldNearPoint(start, leg.surface.GetPeriods(), 0.5) - own;
   for (Node& node : nodes) node.uv += periods;
   nodes.front().uv = start;
   BuildWithEnoughNodes(leg, nodes, CubicThrough);

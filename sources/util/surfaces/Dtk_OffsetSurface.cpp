@@ -30,10 +30,12 @@ bool HasMovedAlready(const Dtk_Surface& base) {
   return mark && mark->GetChar().value_or(0) != 0 && base.ReferenceCount() > 1;
 }
 
+// Tangents whose cross product is shorter don't tell the normal of a point.
+constexpr double kShortNormal = 1e-6;
+
 // --- Points ---
 
 Dtk_Result<Dtk_pnt> OffsetByTangents(const Dtk_Surface& base, double u, double v, double distance) {
-  constexpr double kShortNormal = 1e-6;
   DerivativeTable of(kFirstDerivatives);
   const int status =
       base.EvaluateDerivatives(u, v, kFirstDerivatives, of.Entries(), Dtk_Extension::kOffset);
@@ -205,15 +207,20 @@ int Dtk_OffsetSurface::EvaluateFromBase(double u, double v, const DerivativeOrde
   Dtk_Result<BaseTable> of = TableOf(*base, u, v, order, extension);
   if (!of && (base = BaseFallback())) of = TableOf(*base, u, v, order, extension);
   if (!of) return dtkErrorNotYetImplemented;
-  const bool isAtPole = Vanishes(of.value[kSu]) || Vanishes(of.value[kSv]);
+  const bool lacksTangent = Vanishes(of.value[kSu]) || Vanishes(of.value[kSv]);
   of = WithTangents(*of, *base, {u, v}, order, extension);
   if (!of && of.status != dtkWarningDegeneratePoint) return of.status;
 
   Dtk_dir normal = of.value[kSu].CrossProduct(of.value[kSv]);
-  if (!(normal.Normalize() >= kNoNormal)) return dtkErrorCannotCompute;
-  // A tangent from nearby tilts the normal, but the point has the one of its own place.
-  if (isAtPole)
-    if (const Dtk_Result<Dtk_dir> own = Dtk_LimitNormal(*base, u, v)) normal = *own;
+  const double length = normal.Normalize();
+  if (order > 1 && !(length >= kNoNormal)) return dtkErrorCannotCompute;
+  // A tangent from nearby tilts the normal, and rounding turns that of parallel ones round, but the
+  // point has the one of its own place.
+  if (lacksTangent || !(length >= kShortNormal)) {
+    const Dtk_Result<Dtk_dir> own = Dtk_LimitNormal(*base, u, v);
+    if (!own && !(length >= kNoNormal)) return dtkErrorCannotCompute;
+    if (own) normal = *own;
+  }
   table[0] = of.value[0] + m_distance * normal;
   if (order == 1) return dtkNoError;
   const Dtk_Result<NormalDerivatives> turn = ComputeNormalDerivatives(*of);

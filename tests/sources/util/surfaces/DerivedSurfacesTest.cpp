@@ -159,6 +159,20 @@ TEST(OffsetSurface, StandsSquareOnACollapsedSide) {
   EXPECT_EQ(table(0, 0), Dtk_dir(0, 0, -10));
 }
 
+// Two sides of the flat patch run on in one line through its corner: there u and v have one
+// direction, and beyond, by rounding, the net turns over.
+TEST(OffsetSurface, StandsSquareOnACornerWithoutAnAngle) {
+  Dtk_NurbsSurfaceArrays patch{1, 1, {0, 0, 1, 1}, {0, 0, 1, 1}};
+  patch.points = {{0, 0, 0}, {-1, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+  const Dtk_SurfacePtr offset = Dtk_OffsetSurface::Create(Dtk_NurbsSurface::Create(patch), 10);
+  offset->TrimByDomain({-0.03, 1, -0.03, 1});
+  for (const double beyond : {0.0, 1e-11}) {
+    const Dtk_dir corner(0, 0, 10);
+    EXPECT_THAT(Dtk_dir(*offset->EvaluatePoint(-beyond, -beyond)), IsNear(corner, 1e-9));
+    EXPECT_THAT(*offset->EvaluateDerivative(-beyond, -beyond, 0, 0), IsNear(corner, 1e-9));
+  }
+}
+
 TEST(TransformedSurface, ComposesAndLeavesItsBase) {
   const Dtk_SurfacePtr base = Dtk_SphericalSurface::Create({}, 1);
   const Dtk_SurfacePtr surface =
