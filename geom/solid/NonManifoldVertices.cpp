@@ -300,9 +300,11 @@ bool FanSplitter::IsPassedElsewhere(const Side& last) const {
 
 // Coincident edges part one after the other, and each time the rest is looked at again.
 void SplitVertex(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex) {
-  constexpr size_t kFewestForTwoFans = 3;
+  constexpr size_t kFewestForTwoFans = 3, kFewestForTwoGroups = 4;
+  size_t found = 0;
   for (bool goesOn = true; goesOn;) {
     Spokes spokes = SpokesOf(vertex);
+    found = spokes.size();
     if (spokes.size() < kFewestForTwoFans) break;
     VertexSplit split(solid, vertex);
     const auto pair = FindCoincidentEdges(spokes, vertex);
@@ -313,12 +315,14 @@ void SplitVertex(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex) {
     }
     goesOn = split.Settle() && pair;
   }
+  const std::vector<CDtkTopo_Edge*> edges = vertex.Edges();
+  if (found == edges.size() && found < kFewestForTwoGroups) return;  // each has two spokes or more
   // A cone's tip has no spokes, and a fan may cross the gap between two parts of one face. But rims
   // that meet in a pole are held together by the face between them.
   const auto isRim = [](const CDtkTopo_Edge* edge) {
     return edge->Curve() && edge->StartVertex() == edge->EndVertex();
   };
-  if (std::ranges::none_of(vertex.Edges(), isRim)) VertexSplit(solid, vertex).SplitByLoops();
+  if (std::ranges::none_of(edges, isRim)) VertexSplit(solid, vertex).SplitByLoops();
 }
 
 // Corners between two free edges

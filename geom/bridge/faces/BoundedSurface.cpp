@@ -37,10 +37,14 @@ class PlaceOnProfile {
     if (foot && m_sides.RadiusAt(*foot) > m_sides.RadiusAt(m_foot)) m_foot = *foot;
   }
 
-  std::optional<Dtk_Range> Side() const {
+  std::optional<Dtk_Range> Side(const Dtk_Range& given) const {
     constexpr double kOnAxis = 1e-5;
+    const bool isInU = m_along == Along::kU;
+    const Dtk_Range inLoops =
+        isInU ? Dtk_Range{m_box.min.x, m_box.max.x} : Dtk_Range{m_box.min.y, m_box.max.y};
+    if (m_sides.OnlyTouches(m_box.IsEmpty() ? given : inLoops)) return std::nullopt;
     const Dtk_pnt middle = m_box.Centre();
-    const double inUV = m_along == Along::kU ? middle.x : middle.y;
+    const double inUV = isInU ? middle.x : middle.y;
     const bool isClear = !m_box.IsEmpty() && m_sides.RadiusAt(inUV) > kOnAxis;
     const double place = isClear ? inUV : m_foot;
     return m_sides.RadiusAt(place) > kOnAxis ? std::optional(m_sides.SideAt(place)) : std::nullopt;
@@ -53,14 +57,15 @@ class PlaceOnProfile {
   double m_foot;
 };
 
-std::optional<Dtk_Range> SideOfLoops(const Dtk_Face& face, const AxisSides& sides, Along along) {
+std::optional<Dtk_Range> SideOfLoops(const Dtk_Face& face, const AxisSides& sides, Along along,
+                                     const Dtk_Range& given) {
   PlaceOnProfile place(sides, along);
   for (size_t i = 0; i < face.GetNumLoops(); ++i) {
     const Dtk_LoopPtr loop = face.GetLoop(i).value;
     for (size_t j = 0; loop && j < loop->GetNumCoedges(); ++j)
       if (const Dtk_CoedgePtr coedge = loop->GetCoedge(j)->coedge) place.Add(*coedge);
   }
-  return place.Side();
+  return place.Side(given);
 }
 
 // The range itself where it reaches over the side by rounding only.
@@ -116,8 +121,9 @@ Dtk_Domain DomainOf(const Dtk_Face& face, const Dtk_SurfacePtr& surface) {
   if (!turned) return box;
   const Along along = turned->ProfileDirection();
   const std::optional<AxisSides> sides = AxisSides::Of(*turned);
-  const std::optional<Dtk_Range> side = sides ? SideOfLoops(face, *sides, along) : std::nullopt;
   const Dtk_Range given = RangeOf(box, along);
+  const std::optional<Dtk_Range> side =
+      sides ? SideOfLoops(face, *sides, along, given) : std::nullopt;
   return WithRange(box, along, WithEnds(side ? Within(*side, given) : given, face, *turned));
 }
 

@@ -112,9 +112,10 @@ SurfPtr CDtk_TorusFromDtkSurface(const Dtk_ToroidalSurface& torus) {
   const Placement placement(isInsideOut ? Opposite(torus.GetFrame()) : torus.GetFrame());
   Dtk_TorusRadii radii{isInsideOut ? -torus.GetMajorRadius() : torus.GetMajorRadius(),
                        std::abs(torus.GetMinorRadius())};
-  if (TouchesAxis(std::abs(radii.major) - radii.minor, std::abs(radii.major)))
-    radii.major = std::copysign(radii.minor, radii.major);
   const Dtk_Range v = RangeOf(torus.GetDomain(), kV);
+  const double major = std::abs(radii.major);
+  if (TouchesAxis({major - radii.minor, major, radii.major < 0 ? 0 : kPi, v}))
+    radii.major = std::copysign(radii.minor, radii.major);
   const bool isAcross = LiesAcrossAxis(radii, v);
   const CDtk3d_Torus result(radii.minor, isAcross ? -radii.major : radii.major, placement.position);
 

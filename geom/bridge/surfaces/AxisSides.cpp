@@ -22,11 +22,18 @@ const Dtk_Ellipse* CircleOf(const Dtk_Curve& curve) {
 
 }  // namespace
 
-bool TouchesAxis(double gap, double majorRadius) {
+bool TouchesAxis(const TubeAtAxis& tube) {
+  constexpr double kNoGap = 1e-5;   // nor is a crossing found reliably there
   constexpr double kWidest = 1e-4;  // a wider hole is one
   constexpr double kDeepest = 0.005, kPartOfRadius = 0.01;
-  const double most = kPartOfRadius * majorRadius;
-  return -std::min(kDeepest, most) < gap && gap < std::min(kWidest, most);
+  const double most = kPartOfRadius * tube.majorRadius;
+  if (tube.gap <= -std::min(kDeepest, most) || tube.gap >= std::min(kWidest, most)) return false;
+  // A tube that passes the axis meets it at this angle beside the touch.
+  const double crossing = std::sqrt(2 * std::abs(tube.gap) / tube.majorRadius);
+  const double middle = (tube.angles.start + tube.angles.end) / 2;
+  const double missing =
+      std::abs(std::remainder(tube.touch - middle, kTwoPi)) - tube.angles.Length() / 2;
+  return std::abs(tube.gap) < kNoGap || missing < crossing / 2;
 }
 
 std::optional<AxisSides> AxisSides::Of(const Dtk_TurnedSurface& surface) {
@@ -60,6 +67,7 @@ std::optional<AxisSides> AxisSides::OfCircle(const Dtk_TurnedSurface& surface) {
   if (std::abs(out) <= kInPlane || std::abs(out) >= radius) return std::nullopt;
   sides.m_centre = circle.GetParameterOfPoint(circle.GetCenterPoint() + sides.m_spoke).value;
   sides.m_reach = std::acos(-out / radius);
+  sides.m_radius = radius;
   return sides;
 }
 
@@ -74,6 +82,11 @@ Dtk_Range AxisSides::SideAt(double t) const {
 
 double AxisSides::RadiusAt(double t) const {
   return std::abs((m_profile->EvaluatePoint(t).value - m_axis.point).DotProduct(m_spoke));
+}
+
+bool AxisSides::OnlyTouches(const Dtk_Range& angles) const {
+  const double out = -m_radius * std::cos(m_reach), major = std::abs(out);
+  return TouchesAxis({major - m_radius, major, m_centre + (out > 0 ? kPi : 0), angles});
 }
 
 std::optional<double> AxisSides::FootOf(const Dtk_pnt& point) const {

@@ -33,7 +33,7 @@ class RevolutionBuilder {
     if (options.normaliseProfile) NormaliseKnots();
     m_profile.BoundLine();
     if (IsTurn()) MoveTowardsFirstTurn(Curve().Range(), 0);
-    if (m_profile.StartWhereItTouches(m_axis)) return AsRevolution(true);
+    if (m_profile.StartWhereItTouches(m_source)) return AsRevolution(true);
     FindCrossings();
     const std::optional<Dtk_Range> side = m_crossings.empty()    ? std::nullopt
                                           : Curve().IsPeriodic() ? SideOfPeriodicProfile()

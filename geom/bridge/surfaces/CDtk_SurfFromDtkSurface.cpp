@@ -55,7 +55,7 @@ SurfPtr PlaneOfWorkingSize(const Dtk_PlaneSurface& source) {
 SurfPtr CDtk_SRevolFromDtkSurface(const Dtk_RevolutionSurface& source) {
   ConvertedProfile profile = ConvertedProfile::Of(source.GetRevolvedCurve());
   if (!profile.curve) return nullptr;
-  profile.StartWhereItTouches({source.GetAxisOrigin(), source.UnitAxis()});
+  profile.StartWhereItTouches(source);
   auto surface = std::make_unique<CDtk3d_SRevol>(
       *profile.curve, CDtk3d_Axis1(source.GetAxisOrigin(), source.GetAxisDirection()));
   if (profile.curve->IsPeriodic() && !surface->Range(kV).HasPointBoundary())

@@ -38,20 +38,23 @@ void ConvertedProfile::BoundLine() {
   if (!CDtk_IsCurveBounded(*curve)) curve->SetRange(-end, end);
 }
 
-bool ConvertedProfile::StartWhereItTouches(const Dtk_Axis& axis) {
-  constexpr double kSameAngle = 1e-4;  // a range that starts there stays in its turn
-  constexpr double kLeaning = 0.005;   // of the circle's plane, in millimetres
+bool ConvertedProfile::StartWhereItTouches(const Dtk_TurnedSurface& source) {
+  constexpr double kLeaning = 0.005;  // of the circle's plane, in millimetres
   const auto* conic = dynamic_cast<const CDtk3d_Conic*>(curve.get());
   if (!conic || !curve->IsPeriodic()) return false;
+  const Dtk_Axis axis{source.GetAxisOrigin(), source.UnitAxis()};
+  const Dtk_Range face = RangeOf(source.GetDomain(), source.ProfileDirection());
+  const Dtk_Range used = Dtk_Range{change(face.start), change(face.end)}.Rising();
   const Dtk_pnt centre = conic->Position().origin;
   const Dtk_dir toAxis = centre.ProjectOnLine(axis) - centre;
   const auto reach = [&](double t) { return toAxis.DotProduct(curve->PointAt(t) - centre); };
-  const double from = curve->Start() - kSameAngle;
+  const double middle = (used.start + used.end) / 2;
   const double touch =
-      PeriodicValue(std::atan2(reach(cdtk::kPi / 2), reach(0)), from, from + curve->Period());
+      PeriodicValue(std::atan2(reach(cdtk::kPi / 2), reach(0)), middle - curve->Period(), middle);
   const Dtk_pnt nearest = curve->PointAt(touch), onAxis = nearest.ProjectOnLine(axis);
   const Dtk_dir gap = onAxis - nearest;
-  if (!TouchesAxis(std::copysign(gap.Norm(), gap.DotProduct(toAxis)), toAxis.Norm())) return false;
+  if (!TouchesAxis({std::copysign(gap.Norm(), gap.DotProduct(toAxis)), toAxis.Norm(), touch, used}))
+    return false;
   if (const auto* circle = curve->As<CDtk3d_Circle>()) {
     const double radius = circle->Radius();
     const Dtk_dir inwards = toAxis.GetNormalized(), tangent = curve->DerivativeAt(touch);

@@ -15,7 +15,7 @@ struct ConvertedProfile {
   void BoundLine();  // one without ends gets two that are far away
   // A circle or ellipse that touches the axis becomes a whole one from there to there: a surface
   // has its poles at the ends of its range. False for any other profile.
-  bool StartWhereItTouches(const Dtk_Axis& axis);
+  bool StartWhereItTouches(const Dtk_TurnedSurface& source);
   // A surface that moves the ends of a whole circle onto its axis counts the angle anew from there.
   CurveParameterChange ChangeInto(const CDtk3d_Curve& held) const;
 

@@ -462,6 +462,35 @@ Dtk_BodyPtr BentRod(const Bend& bend, const BodyStyle& style = kInSpaceOnly) {
                   disc(kX, false, b.Backwards(first)), disc(end, true, last)});
 }
 
+// --- Part of a circle, turned about an axis that its carrier touches or passes ---
+
+struct TurnedArc {
+  double middle;  // how far from the axis
+  Dtk_Range angles;
+
+  double Volume() const {
+    const auto upTo = [&](double t) {
+      const double s = std::sin(t), c = std::cos(t);
+      return middle * middle * s + middle * kMinor * (t + s * c) +
+             kMinor * kMinor * (s - s * s * s / 3);
+    };
+    return pi * kMinor * (upTo(angles.end) - upTo(angles.start));
+  }
+
+  Dtk_BodyPtr Solid() const {
+    BodyBuilder b;
+    const Dtk_CurvePtr arc = Arc({{middle, 0, 0}, -kY, kX}, kMinor, angles.start, angles.end);
+    std::vector<TurnedWall> walls = {b.SpunWall(arc)};
+    const Dtk_pnt start = arc->StartPoint();
+    if (start.x > kMinor / 2) walls.push_back(b.StraightWall({0, start.z}, {start.x, start.z}));
+    return b.Solid(b.Turned(walls));
+  }
+};
+
+const TurnedArc kSpindle{kMinor - 0.004,
+                         {-std::acos(0.004 / kMinor - 1), std::acos(0.004 / kMinor - 1)}};
+const TurnedArc kUpToItsTouch{kMinor, {-pi / 2, pi}};
+
 // --- Cones ---
 
 // Both cones end in one vertex.
@@ -535,6 +564,8 @@ const Unusual kBodies[] = {
     {"TurnedCircleWithGivenCurves", [] { return BentRod({1.5 * pi, pi}, {}); }, kVolume, 1.5 * pi * kBentPerRadian},
     {"TurnedCircleBesideItsAxis", [] { return BentRod({pi / 2, 2, false, 1e-5}); }, kVolume, pi / 2 * kBentPerRadian},
     {"TorusOverItsAxisByAHair", [] { return BentRod({pi / 2, 2, true, -2e-4}); }, kVolume, pi / 2 * kBentPerRadian},
+    {"SpindleOverItsAxisByAHair", [] { return kSpindle.Solid(); }, kVolume, kSpindle.Volume()},
+    {"TurnedArcUpToItsTouch", [] { return kUpToItsTouch.Solid(); }, kVolume, kUpToItsTouch.Volume()},
     {"CountersinksTipToTip", CountersinksTipToTip, VerticesOf, 6},
     {"LongThread", [] { return WoundStrip(250); }, kArea, 250 * kWoundStripPerTurn},
     {"LongThreadInSpaceOnly", [] { return WoundStrip(250, kInSpaceOnly); }, kArea, 250 * kWoundStripPerTurn},
