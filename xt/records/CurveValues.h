@@ -38,8 +38,6 @@ XtFrame SquareFrame(const XtFrame& frame);
 
 // Of a spline, without its closure.
 XtKnots KnotsOf(uint32_t degree, std::span<const double> fullKnotVector);
-// Two tangents or normals at a seam make no corner.
-bool AreSameDirection(const Dtk_dir& a, const Dtk_dir& b);
 
 // Rounding leaves a closed spline with a gap at its seam, or a corner there. Ends that a receiver
 // can't tell apart become one point, without a corner when that moves no point any farther.
