@@ -50,16 +50,20 @@ Side SideAt(const CDtkTopo_Edge::Use& use, EdgeEnd end) {
   return {use.coedge, use.face, pcurve ? pcurve->PointAt(ParamAt(*pcurve, end)) : Dtk_2dpnt()};
 }
 
-// Seams, closed edges and those without a curve aren't among them.
+// Seams, closed edges and those without a curve are none.
+bool IsSpoke(const CDtkTopo_Edge* edge) {
+  const auto uses = edge->GetAdjacentFaces();
+  if (!edge->Curve() || edge->StartVertex() == edge->EndVertex() || !uses) return false;
+  const auto& [first, second] = *uses;
+  return first.face && (first.coedge == second.coedge || first.face != second.face);
+}
+
 Spokes SpokesOf(const CDtkTopo_Vertex& vertex) {
   Spokes spokes;
   for (CDtkTopo_Edge* edge : vertex.Edges()) {
-    const auto uses = edge->GetAdjacentFaces();
-    if (!edge->Curve() || edge->StartVertex() == edge->EndVertex() || !uses || !(*uses)[0].face)
-      continue;
-    const auto& [first, second] = *uses;
+    if (!IsSpoke(edge)) continue;
+    const auto [first, second] = *edge->GetAdjacentFaces();
     const bool isFree = first.coedge == second.coedge || !second.face;
-    if (!isFree && first.face == second.face) continue;
     const EdgeEnd end = *EndAt(*edge, vertex);
     spokes.push_back({edge,
                       {SideAt(first, end), isFree ? Side() : SideAt(second, end)},
@@ -299,13 +303,11 @@ bool FanSplitter::IsPassedElsewhere(const Side& last) const {
 }
 
 // Coincident edges part one after the other, and each time the rest is looked at again.
-void SplitVertex(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex) {
-  constexpr size_t kFewestForTwoFans = 3, kFewestForTwoGroups = 4;
-  size_t found = 0;
+void SeparateFans(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex) {
+  constexpr size_t kFewestForTwoFans = 3;
   for (bool goesOn = true; goesOn;) {
     Spokes spokes = SpokesOf(vertex);
-    found = spokes.size();
-    if (spokes.size() < kFewestForTwoFans) break;
+    if (spokes.size() < kFewestForTwoFans) return;
     VertexSplit split(solid, vertex);
     const auto pair = FindCoincidentEdges(spokes, vertex);
     if (pair) {
@@ -315,10 +317,14 @@ void SplitVertex(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex) {
     }
     goesOn = split.Settle() && pair;
   }
+}
+
+// A cone's tip has no spokes, and a fan may cross the gap between two parts of one face. But rims
+// that meet in a pole are held together by the face between them.
+void SeparateLoops(CDtkTopo_Solid& solid, CDtkTopo_Vertex& vertex) {
+  constexpr size_t kFewestForTwoLoops = 4;  // each has two spokes or more
   const std::vector<CDtkTopo_Edge*> edges = vertex.Edges();
-  if (found == edges.size() && found < kFewestForTwoGroups) return;  // each has two spokes or more
-  // A cone's tip has no spokes, and a fan may cross the gap between two parts of one face. But rims
-  // that meet in a pole are held together by the face between them.
+  if (edges.size() < kFewestForTwoLoops && std::ranges::all_of(edges, IsSpoke)) return;
   const auto isRim = [](const CDtkTopo_Edge* edge) {
     return edge->Curve() && edge->StartVertex() == edge->EndVertex();
   };
@@ -426,7 +432,10 @@ void SplitNonManifoldVertices(CDtkTopo_Solid& solid) {
   for (const CDtkTopo_Face& face : solid.Faces()) {
     for (const CDtkTopo_Wire& wire : face.Wires()) DetachFreeCorners(solid, wire);
   }
-  for (CDtkTopo_Vertex* vertex : PointersTo(solid.Vertices())) SplitVertex(solid, *vertex);
+  for (CDtkTopo_Vertex* vertex : PointersTo(solid.Vertices())) {
+    SeparateFans(solid, *vertex);
+    SeparateLoops(solid, *vertex);
+  }
 }
 
 void SplitPinchedVertices(CDtkTopo_Wire& wire) {

@@ -62,6 +62,20 @@ std::optional<Triangle> FindShortSide(const std::vector<Side>& sides) {
   return std::nullopt;
 }
 
+// Neither leaves the other, nor goes on beyond it.
+bool Match(const CDtk3d_Curve& a, const CDtk3d_Curve& b, double tolerance) {
+  constexpr int kSamples = 10;
+  return CDtkTools_MaxCurveDeviation(a, b, kSamples) < tolerance &&
+         CDtkTools_MaxCurveDeviation(b, a, kSamples) < tolerance;
+}
+
+bool IsNarrowBetween(const CDtkTopo_CoEdge& a, const CDtkTopo_CoEdge& b, double tolerance) {
+  const CDtk3d_Surf* surface = a.Surface();
+  if (!surface || !a.PCurve() || !b.PCurve()) return true;
+  const Dtk_2dpnt from = a.GetMidPoint2d(), to = b.GetMidPoint2d();
+  return DistanceTo(*a.Curve(), surface->PointAt(from + (to - from) / 2)) < tolerance;
+}
+
 class SliverRemoval {
  public:
   SliverRemoval(CDtkTopo_Solid& solid, double tolerance)
@@ -94,25 +108,8 @@ class SliverRemoval {
 
   // Tests
 
-  // Neither leaves the other, nor goes on beyond it.
-  bool Match(const CDtk3d_Curve& a, const CDtk3d_Curve& b) const {
-    constexpr int kSamples = 10;
-    return CDtkTools_MaxCurveDeviation(a, b, kSamples) < m_tolerance &&
-           CDtkTools_MaxCurveDeviation(b, a, kSamples) < m_tolerance;
-  }
-
-  // Sides lie on each other also where the face goes round its surface, from seam to seam.
-  bool IsNarrowBetween(const Side& a, const Side& b) const {
-    const CDtk3d_Surf* surface = a.coedge->Surface();
-    if (a.edge == b.edge) return false;
-    if (!surface || !a.coedge->PCurve() || !b.coedge->PCurve()) return true;
-    const Dtk_2dpnt from = a.coedge->GetMidPoint2d(), to = b.coedge->GetMidPoint2d();
-    return DistanceTo(*a.edge->Curve(), surface->PointAt(from + (to - from) / 2)) < m_tolerance;
-  }
-
   bool IsGap(const Side& a, const Side& b) const {
-    return a.edge->Curve() && b.edge->Curve() && Match(*a.edge->Curve(), *b.edge->Curve()) &&
-           IsNarrowBetween(a, b);
+    return a.edge != b.edge && IsGapBetween(*a.coedge, *b.coedge, m_tolerance);
   }
 
   // Work
@@ -151,8 +148,10 @@ class SliverRemoval {
     if (pieces.Count() != 2 || (!first && !second)) return;
     if (!first) return FoldBesidePoint(face, sides, atStart, IsGap(whole, atEnd));
     if (!second) return FoldBesidePoint(face, sides, atEnd, IsGap(whole, atStart));
-    if (!Match(*pieces.first, *first) || !Match(*pieces.second, *second) ||
-        !IsNarrowBetween(whole, next.length > previous.length ? next : previous))
+    const Side& longer = next.length > previous.length ? next : previous;
+    if (!Match(*pieces.first, *first, m_tolerance) ||
+        !Match(*pieces.second, *second, m_tolerance) ||
+        !IsNarrowBetween(*whole.coedge, *longer.coedge, m_tolerance))
       return;
     DropLoop(face);
     GiveParts(*whole.edge, apex, atStart, atEnd);
@@ -223,4 +222,9 @@ class SliverRemoval {
 
 void RemoveSliverFaces(CDtkTopo_Solid& solid, double tolerance) {
   SliverRemoval(solid, tolerance).Run();
+}
+
+bool IsGapBetween(const CDtkTopo_CoEdge& a, const CDtkTopo_CoEdge& b, double tolerance) {
+  return a.Curve() && b.Curve() && Match(*a.Curve(), *b.Curve(), tolerance) &&
+         IsNarrowBetween(a, b, tolerance);
 }

@@ -6,3 +6,7 @@
 // Looks at faces with a single loop of two or three edges and an area below 1 in (u, v). The last
 // face of a solid stays. Vertices move by half the tolerance at most, and curves stay as they are.
 void RemoveSliverFaces(CDtkTopo_Solid& solid, double tolerance);
+
+// Whether two sides of a face lie on each other, with nothing but a gap between them. Sides do so
+// also where the face goes round its surface, from seam to seam.
+bool IsGapBetween(const CDtkTopo_CoEdge& a, const CDtkTopo_CoEdge& b, double tolerance);

@@ -60,11 +60,13 @@ TEST(LoopCleanup, SmallNumbersDontMakeAFaceEmpty) {
   };
   CDtkTopo_Face& whole = ball.Face(std::make_shared<CDtk3d_Sphere>(10, SolidBuilder::Level(0)),
                                    {{{seam, false, line(0)}, {seam, true, line(cdtk::kTwoPi)}}});
+  whole.sourceEntityId = 42;
   for (const bool backwards : {false, true}) {
     if (backwards) whole.Wires().First()->Reverse();
     DropEmptyLoops(ball.solid);
     EXPECT_EQ(whole.CountWires(), 1) << backwards;
   }
+  EXPECT_TRUE(EntitiesWithoutArea(ball.solid).empty());
 
   // Two arcs and a tiny edge on a patch of a metre over [0, 1]^2.
   SolidBuilder lens;
