@@ -8,9 +8,8 @@
 #include "xt/convert/CurveConversion.h"
 #include "xt/convert/EdgeConversion.h"
 #include "xt/convert/FinLinks.h"
+#include "xt/convert/TornSeams.h"
 #include "xt/convert/UVCurves.h"
-#include "xt/records/CurveValues.h"
-#include "xt/records/KeptValues.h"
 #include "xt/records/NodeValues.h"
 
 namespace {
@@ -69,13 +68,6 @@ DtkXtNode* ConvertCurveOfFin(DtkParasolidWriteContext& context, const XtCoedgeUs
   surface.AddReferencingNode(*trimmed);
   trimmed->partner->SetOwner(XtChain::kAcross, &surface);
   return trimmed;
-}
-
-// Its record would say that it closes, and no receiver takes that with a corner.
-bool ClosesWithCorner(const DtkXtNode& curve) {
-  const DtkXtNode* basis = &curve;
-  while (basis->type == kXmtTrimmedCurve || basis->type == kXmtSpCurve) basis = basis->partner;
-  return basis->type == kXmtBCurve && ClosureOf(EntityOf<Dtk_NurbsCurve>(*basis)).HasCorner();
 }
 
 // --- Links ---

@@ -20,3 +20,7 @@ std::array<XtSeam, 2> SeamsOf(const Dtk_NurbsSurface& surface);  // in the order
 // Whether the face crosses one that isn't smooth. The node is that of its surface, under the
 // offsets.
 bool CrossesTornSeam(const Dtk_Face& face, const Dtk_SurfacePtr& surface, const DtkXtNode& written);
+
+// Whether the record of this curve or surface, or of what it is built on, would say that it closes
+// and isn't periodic. No receiver takes that.
+bool ClosesWithCorner(const DtkXtNode& geometry);

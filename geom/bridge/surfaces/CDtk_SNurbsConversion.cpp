@@ -6,6 +6,7 @@
 #include "geom/bridge/surfaces/NetRepair.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
+#include "sources/util/surfaces/SurfaceClosure.h"
 
 namespace {
 
@@ -110,6 +111,12 @@ Dtk_NurbsSurfacePtr CDtk_SNurbsToDtkSurface(const CDtk3d_SNurbs& surface) {
   for (const Along along : kBothDirections)
     result->SetClosed(along, surface.Range(along).IsPeriodic());
   return result;
+}
+
+bool CDtk_ClosesWithCorner(const CDtk3d_SNurbs& surface, Along along) {
+  const Dtk_NurbsSurfacePtr form =
+      surface.Range(along).HasSeam() ? CDtk_SNurbsToDtkSurface(surface) : nullptr;
+  return form && !Dtk_IsSmoothAtSeam(*form, along);
 }
 
 void CDtk_MarkNurbsSurfaceForSplit(const Dtk_NurbsSurface& surface, Along along,

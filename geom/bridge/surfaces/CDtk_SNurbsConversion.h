@@ -12,6 +12,9 @@ CDtk3d_SNurbs::Ptr CDtk_SNurbsFromDtkSurface(const Dtk_NurbsSurface& surface, bo
 // The carrier, clamped, with the same parameters. A direction is closed when it has a period.
 Dtk_NurbsSurfacePtr CDtk_SNurbsToDtkSurface(const CDtk3d_SNurbs& surface);
 
+// Such a seam a receiver takes for the end of the surface.
+bool CDtk_ClosesWithCorner(const CDtk3d_SNurbs& surface, Along along);
+
 // When the first line of the surface in that direction makes three whole turns or more, as far as
 // the domain has a share in it, the target gets their number as the attribute "#dtk_needusplit" or
 // "#dtk_needvsplit".
