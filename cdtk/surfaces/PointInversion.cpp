@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "cdtk/surfaces/CDtk3d_Surf.h"
+#include "cdtk/surfaces/Extent.h"
 
 using cdtk::Coordinate;
 using cdtk::Distance;
@@ -35,9 +36,17 @@ double SineOfTangents(const CDtk3d_SurfPoint& at) {
   return cdtk::CrossNorm(at.Du.GetNormalized(), at.Dv.GetNormalized());
 }
 
+// All over a low surface a tangent is short, and that is no pole.
+bool IsShort(const CDtk3d_Surf& surface, const CDtk3d_SurfPoint& at, Along along, double limit) {
+  constexpr double kShareOfMean = 0.1;
+  const double length = at.D1(along).Norm();
+  return length < limit &&
+         length * surface.Range(along).Length() <= kShareOfMean * ExtentAlong(surface, along);
+}
+
 bool IsDegenerate(const CDtk3d_Surf& surface, const CDtk3d_SurfPoint& at, double shortestTangent) {
   if (surface.Order(kU) == 2 && surface.Order(kV) == 2) return false;
-  return std::min(at.Du.Norm(), at.Dv.Norm()) < shortestTangent ||
+  return IsShort(surface, at, kU, shortestTangent) || IsShort(surface, at, kV, shortestTangent) ||
          SineOfTangents(at) < kPinchedSine;
 }
 
@@ -146,7 +155,8 @@ class FirstOrderSearch {
     const double value = Coordinate(m_at.uv, along), end = atEnd ? range.max : range.min;
     const double inside = atEnd ? end - value : value - end;
     const double strip = kStrip * (range.IsFinite() ? range.Length() : 1);
-    if (inside >= strip || !(isPoint || m_at.D1(along).Norm() < kVanishing)) return std::nullopt;
+    if (inside >= strip || !(isPoint || IsShort(m_q.surface, m_at, along, kVanishing)))
+      return std::nullopt;
 
     const Dtk_2dpnt start = m_q.start.value_or(m_at.uv);
     const Along across = Across(along);

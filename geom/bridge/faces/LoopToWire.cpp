@@ -2,6 +2,7 @@
 
 #include "cdtk/curves/CDtk3d_Conic.h"
 #include "cdtk/curves2d/CDtk2d_Hermite.h"
+#include "cdtk/surfaces/Extent.h"
 #include "cdtk/surfaces/Winding.h"
 #include "cdtk/tools/CDtkTools_CurveDeviation.h"
 #include "geom/bridge/curves/CDtkToDtk_Curve.h"
@@ -23,6 +24,13 @@ bool Swings(const CDtk3d_Surf& surface, const CDtk3d_Curve& curve, const CDtk2d_
   constexpr double kMostTurnsOfConic = 2;
   return image && dynamic_cast<const CDtk3d_Conic*>(&curve) &&
          CDtk_WindsTooOften(surface, image->ComputeBoundingBox(), kMostTurnsOfConic);
+}
+
+// Of a projection. The usual miss would lead from one side of a low surface to the other.
+double LargestMiss(const CDtk3d_Surf& surface) {
+  constexpr double kUsual = 0.001, kShareOfExtent = 0.01;
+  return std::min(kUsual,
+                  kShareOfExtent * std::min(ExtentAlong(surface, kU), ExtentAlong(surface, kV)));
 }
 
 // A polyline that stands for a smooth curve turns only a little at each of its points, in space:
@@ -114,14 +122,14 @@ void LoopToWire::ConvertMeshCoedge(const Dtk_OrientedCoedge& coedge) {
 
 // The first way gives up where a piece bends back, however far the curve then strays.
 LoopToWire::PCurve LoopToWire::Project(const CDtk3d_Curve& curve) {
-  constexpr double kLargestMiss = 0.001, kFarther = 5;
+  constexpr double kFarther = 5;
   constexpr int kSamples = 20;
   const ProjectionSurface& target = m_loop.conversion.Projection();
   const bool keepsInside =
       Surface().HasDegenerateBoundary() && Surface().Kind() == CDtk3d_Kind::kSNurbs;
   const Dtk_CurvePtr image = Dtk_UV3D_Convert::Curve3DToUV(
       target.surface, CDtkToDtk_Curve(&curve, true),
-      {.tolerance = kLargestMiss,
+      {.tolerance = LargestMiss(Surface()),
        .extension = keepsInside ? Dtk_Extension::kTangentLine : Dtk_Extension::kOffset,
        .keepParametrisation = false,
        .nearSurface = true});

@@ -45,6 +45,22 @@ TEST(PointInversion, FindsPointsAtAndBesideThePolesOfANurbsSphere) {
   }
 }
 
+// Its tangents across are as short as those beside a pole.
+TEST(PointInversion, FindsPointsOnALowWall) {
+  for (const double height : {1e-5, 1e-4, 1e-3}) {
+    CDtk3d_NetData net;
+    net.directions = {{{4, 4, {0, 0, 0, 0, 1, 1, 1, 1}}, {2, 2, {0, 0, 1, 1}}}};
+    for (const double z : {0.0, height})
+      net.poles.insert(net.poles.end(), {{0, 0, z}, {1, 2, z}, {2, -1, z}, {3, 1, z}});
+    const auto wall = CDtk3d_SNurbs::Make(net);
+    for (const Dtk_2dpnt uv : {Dtk_2dpnt{0, 1}, {0.02, 0.98}, {0.4, 0.3}, {0.97, 0.01}, {1, 0}}) {
+      const Dtk_2dpnt start{(uv.x + 0.5) / 2, 0.5};
+      const Dtk_2dpnt found = wall->ParamOfPointNear(wall->PointAt(uv), start);
+      EXPECT_LT(Distance(found, uv), 0.01) << height;
+    }
+  }
+}
+
 TEST(PointInversion, TheBoxesPickTheCellOfThePlainSearch) {
   const auto wavy = WavyPatch(8, 2);
   const SampleGrid& grid = *wavy->BuildSampleGrid();

@@ -124,6 +124,15 @@ Dtk_BodyPtr IslandsInAHoleOverTheSeam() {
   return RoundWall({{-4, 5, 9, 10}, {-3, 8, 1, 1, true}, {-1.5, 8, 2, 1, true}});
 }
 
+// As the side of lettering on a lid.
+constexpr double kLow = 1e-4;
+Dtk_BodyPtr LowStrip() {
+  BodyBuilder b(kInSpaceOnly);
+  const Dtk_SurfacePtr strip = Dtk_PlaneSurface::Create({{}, kZ}, kX)->ToNurbs({0, 3, 0, kLow});
+  return b.Sheet(
+      {b.Face(strip, strip->GetDomain(), true, {b.RingAt(RectangleContour({}, 3, kLow))})});
+}
+
 // --- Folded faces ---
 
 // Three strips on one surface of order 2, which widen from 8 to 12.
@@ -563,6 +572,7 @@ const Unusual kBodies[] = {
     {"TurnedRingWithAHole", TurnedRingWithAHole, kArea, 4 * pi * pi * kMajor * kMinor - kWindowArea},
     {"IslandInARingOfHoles", IslandInARingOfHoles, kArea, 200 * pi - 4},
     {"IslandsInAHoleOverTheSeam", IslandsInAHoleOverTheSeam, kArea, 200 * pi - 87},
+    {"LowStrip", LowStrip, kArea, 3 * kLow},
     {"FoldedRoof", FoldedRoof, kVolume, 54200. / 27},
     {"RimAsPolylineInUV", RimAsPolylineInUV, kArea, 400},
     {"DecagonAsPolylineInUV", DecagonAsPolylineInUV, kArea, 500 * std::sin(pi / 5)},
