@@ -102,7 +102,7 @@ class DomainTrim {
   struct ClosedLoops {
     int count = 0;
     double area = 0;
-    CDtk2d_Box box;
+    CDtk2d_Box holes;
   };
   ClosedLoops FindClosedLoops() const {
     const CDtk3d_Kind kind = Surface().Kind();
@@ -115,7 +115,7 @@ class DomainTrim {
       const double area = wire.GetSignedArea();
       const double width = std::max(box.max.x - box.min.x, box.max.y - box.min.y);
       loops.area += mayBeWide && width > kMoreThanPeriod * kTwoPi ? std::abs(area) : area;
-      cdtk::AddBox(loops.box, box);
+      if (area < 0) cdtk::AddBox(loops.holes, box);
       ++loops.count;
     }
     return loops;
@@ -145,6 +145,13 @@ class DomainTrim {
   }
   void CloseAtBothEnds(Along fixed) {
     for (const bool atHigh : {false, true}) CloseAt(fixed, atHigh);
+  }
+  // False when the face has none at the poles.
+  bool CloseCaps(const std::vector<WrappingLoop>& loops) {
+    const Along fixed = Across(loops.back().runs);
+    if (!LiesOverSeam(loops) || !IsBetweenPoles(Range(fixed))) return false;
+    CloseAtBothEnds(fixed);
+    return true;
   }
   void AddSeam(Along fixed) {
     const Dtk_Range bounds = Surface().GetParamBounds(fixed);
@@ -187,6 +194,7 @@ class DomainTrim {
     std::vector<WrappingLoop> loops = FindLoopsAcrossSeams();
     if (loops.empty()) return HasOnlyHoles() && BoundWholeTorus();
     if (loops.size() % 2 == 0) {
+      if (CloseCaps(loops)) return true;
       if (LiesOverSeam(loops)) BringTogether(loops);
       return false;
     }
@@ -249,6 +257,7 @@ class DomainTrim {
     std::vector<WrappingLoop> loops = FindLoopsAcrossSeams();
     if (loops.empty()) return HasOnlyHoles() && BoundWholeTurn();
     if (loops.size() % 2 == 0) {
+      if (CloseCaps(loops)) return true;
       if (LiesOverSeam(loops)) BringTogether(loops);
       return false;
     }
@@ -316,12 +325,12 @@ class DomainTrim {
 
   Pass TrimNurbsAround(Along runs) {
     const Along fixed = Across(runs);
-    std::vector<WrappingLoop> loops =
-        FindWrappingLoops(m_face, runs == kU ? WireFlag::kAcrossUSeam : WireFlag::kAcrossVSeam);
+    std::vector<WrappingLoop> loops = FindWrappingLoops(
+        m_face, runs == kU ? WireFlag::kAcrossUSeam : WireFlag::kAcrossVSeam, OriginBelow(m_face));
     const bool closedLoopsCount = runs == kV || !Range(kV).HasSeam();
     const ClosedLoops closed = closedLoopsCount ? FindClosedLoops() : ClosedLoops();
     if (loops.empty()) return closed.area < 0 ? BoundWholeNurbs(runs) : Pass::kNothing;
-    if (loops.size() % 2 == 0) return Pass::kNothing;
+    if (loops.size() % 2 == 0) return CloseCaps(loops) ? Pass::kAdded : Pass::kNothing;
 
     WrappingLoop& first = loops.front();
     if (runs == kU && ReachesBothEnds(*first.wire, fixed)) {
@@ -375,9 +384,9 @@ class DomainTrim {
       m_face.Clear(FaceFlag::kLoopSenseNotGiven);
       return true;
     }
-    if (closed.count == 0) return true;
-    const double lowest = Coordinate(closed.box.min, fixed);
-    const double highest = Coordinate(closed.box.max, fixed);
+    if (!closed.holes.valid) return true;
+    const double lowest = Coordinate(closed.holes.min, fixed);
+    const double highest = Coordinate(closed.holes.max, fixed);
     const bool touches = std::min(std::abs(low - lowest), std::abs(low - highest)) < kThinLoop;
     if (!Range(fixed).HasPointBoundary() && high - low < kThinLoop && touches) {
       m_face.RemoveWire(*loop.wire);

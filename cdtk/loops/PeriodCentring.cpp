@@ -213,7 +213,8 @@ bool IsSenseShared(const CDtkTopo_CoEdge& coedge) {
   return a.face != b.face && a.coedge->IsReversed() != b.coedge->IsReversed();
 }
 
-// Two loops that go round a surface. The face has to lie above the first and below the second.
+// Two loops that go round a surface. The face has to lie above the first and below the second,
+// unless it has a cap at either pole.
 class SeamLoopPair {
  public:
   SeamLoopPair(CDtkTopo_Face& face, std::vector<WrappingLoop>& loops, const Dtk_2dpnt& origin)
@@ -228,6 +229,7 @@ class SeamLoopPair {
     if (!m_first.faceIsBelow) return;
     if (m_last.faceIsBelow) return TurnFirst();
     if (ComesRound()) return CloseOverSeam();
+    if (HasTwoCaps()) return;
     if (m_face.CountWires() == 2) return m_face.Toggle(FaceFlag::kSameSense);
     m_first.Reverse();
     m_last.Reverse();
@@ -237,6 +239,9 @@ class SeamLoopPair {
   const CDtk3d_ParamRange& Range() const { return m_face.Surface()->Range(m_across); }
   double Period() const { return Range().WrapLength(); }
   bool ComesRound() const { return Range().HasSeam() && !Range().HasPointBoundary(); }
+  bool HasTwoCaps() const {
+    return IsBetweenPoles(Range()) && !m_face.Has(FaceFlag::kLoopSenseNotGiven);
+  }
   double NextToBound() const { return 0.01 * Range().BoundLength(); }
   Dtk_Range Extent(const WrappingLoop& loop) const {
     return SideOf(loop.wire->GetUVBox(), m_across);
@@ -352,15 +357,17 @@ void CloseBetweenPoles(CDtkTopo_Face& face) {
 // Where the loops round the surface don't have the face, as far as their senses can be relied on.
 bool LiesBeside(const CDtkTopo_Face& face, const std::vector<WrappingLoop>& loops,
                 const CDtkTopo_Wire& wire) {
-  if (loops.size() < 2 || face.Has(FaceFlag::kLoopSenseNotGiven)) return false;
+  if (loops.empty() || face.Has(FaceFlag::kLoopSenseNotGiven)) return false;
   const Along across = Across(loops.front().runs);
+  const CDtk3d_ParamRange& range = face.Surface()->Range(across);
+  if (loops.size() < 2 && !IsBetweenPoles(range)) return false;
   const Dtk_Range own = SideOf(wire.GetUVBox(), across);
   const Dtk_Range first = SideOf(loops.front().wire->GetUVBox(), across),
                   last = SideOf(loops.back().wire->GetUVBox(), across);
   if (own.end < first.start) return !loops.front().faceIsBelow;
   if (own.start > last.end) return loops.back().faceIsBelow;
   return loops.size() == 2 && own.start > first.end && own.end < last.start &&
-         face.Surface()->Range(across).HasSeam() && LiesOverSeam(loops);
+         (range.HasSeam() || IsBetweenPoles(range)) && LiesOverSeam(loops);
 }
 
 }  // namespace

@@ -46,3 +46,7 @@ Dtk_2dpnt OriginBelow(const CDtkTopo_Face& face) {
 bool LiesOverSeam(const std::vector<WrappingLoop>& loops) {
   return loops.front().faceIsBelow && !loops.back().faceIsBelow;
 }
+
+bool IsBetweenPoles(const CDtk3d_ParamRange& range) {
+  return range.startIsPoint && range.endIsPoint;
+}

@@ -22,5 +22,9 @@ std::vector<WrappingLoop> FindWrappingLoops(const CDtkTopo_Face& face, uint32_t 
 // An origin from which no pcurve has a negative parameter.
 Dtk_2dpnt OriginBelow(const CDtkTopo_Face& face);
 
-// Whether the face runs on over the seam, from the last loop to the first. There are some.
+// Whether the face runs on over the seam, from the last loop to the first, or has a cap beyond each
+// of them. There are some.
 bool LiesOverSeam(const std::vector<WrappingLoop>& loops);
+// Only between poles does a surface have room for two such caps. The range is that across the
+// loops.
+bool IsBetweenPoles(const CDtk3d_ParamRange& range);

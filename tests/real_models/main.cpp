@@ -1,7 +1,8 @@
 // Takes bodies from real CAD systems through the whole conversion and tells for each whether the
 // part holds it. STEP files go through once more with their numbers rounded; these copies are left
-// in FOLDER/rounded. The last line counts the verdicts; the status is 0 when nothing came out
-// wrong.
+// in FOLDER/rounded. A model counts as lost when no body could be read, or when its process didn't
+// come to the end. The last line counts the verdicts; the status is 0 when nothing came out wrong
+// and no model was lost.
 //
 //   real_models [--jobs N] [--out FOLDER] [--damage N] FILE-OR-FOLDER...
 //
@@ -34,7 +35,8 @@ using std::filesystem::path;
 constexpr unsigned kSecondsForOne = 10;  // of work, also while other processes take their share
 constexpr unsigned kSecondsForDamaged = 120;  // they are saved under the sanitizers
 constexpr unsigned kSecondsForJudging = 120;  // Open CASCADE's closer look at a volume can be slow
-constexpr unsigned kSecondsOfWaiting = 600;
+constexpr unsigned kSecondsOfWaiting = 600;   // for a model to be read, or for one body
+constexpr const char* kReading = "reading";   // the way of lines that are about a whole model
 constexpr const char* kChecker = "../shared/formats/xtcheck.py";
 
 // A line of the report, and what decides about it later.
@@ -83,6 +85,13 @@ path PartOf(const path& out, const std::string& body, const std::string& way) {
   return out / name;
 }
 
+// Why it didn't do its work; empty when it did.
+std::string FaultOfProcess(pid_t child, int status) {
+  if (child < 0) return "no process could be started";
+  if (status == 0) return {};
+  return WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "ended early";
+}
+
 // In all, since the process began.
 void LimitWork(rlim_t seconds) {
   const rlimit limit{seconds, RLIM_INFINITY};
@@ -123,10 +132,9 @@ void SaveApart(const RealBody& body, const Way& way, const path& out, const path
     _exit(std::ofstream(results, std::ios::app) << line << std::flush ? 0 : 1);
   }
   int status = 0;
-  waitpid(child, &status, 0);
-  if (status == 0) return;
-  line.fault = WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "ended early";
-  std::ofstream(results, std::ios::app) << line;
+  if (child > 0) waitpid(child, &status, 0);
+  line.fault = FaultOfProcess(child, status);
+  if (!line.fault.empty()) std::ofstream(results, std::ios::app) << line;
 }
 
 // --- One model ---
@@ -138,9 +146,12 @@ struct Source {
 
 void TakeThrough(const Source& source, const path& out, const std::vector<unsigned>& damages,
                  const path& results) {
+  alarm(kSecondsOfWaiting);
   const RealModel model = ReadModel(source.file);
+  alarm(0);
+  if (model.bodies.empty()) throw std::runtime_error("no body was read");
   std::ofstream(results, std::ios::app) << Line{.body = source.file.filename().string(),
-                                                .way = "reading",
+                                                .way = kReading,
                                                 .readingMs = model.readingMs,
                                                 .readingMb = model.readingMb};
   for (const RealBody& body : model.bodies) {
@@ -170,29 +181,41 @@ struct Request {
   }
 };
 
-// So many processes at once, each with a model.
+void NoteLost(const Request& request, size_t source, const std::string& fault) {
+  std::ofstream(request.ResultsOf(source), std::ios::app) << Line{
+      .body = request.sources[source].file.filename().string(), .way = kReading, .fault = fault};
+}
+
+// So many processes at once, each with a model. Readers crash, and take all memory.
 void TakeAllThrough(const Request& request) {
-  size_t running = 0;
+  std::map<pid_t, size_t> running;  // the model's number
+  const auto awaitOne = [&] {
+    int status = 0;
+    const auto ended = running.extract(wait(&status));
+    if (ended && status != 0)
+      NoteLost(request, ended.mapped(), FaultOfProcess(ended.key(), status));
+  };
   for (size_t i = 0; i < request.sources.size(); ++i) {
     const std::vector<unsigned> damages = request.DamagesOf(i);
     if (request.damages > 0 && damages.empty()) continue;
-    if (running == request.jobs) wait(nullptr), --running;
+    if (running.size() == request.jobs) awaitOne();
     const path results = request.ResultsOf(i);
     std::filesystem::remove(results);
-    if (fork() == 0) {
+    const pid_t child = fork();
+    if (child == 0) {
       try {
         TakeThrough(request.sources[i], request.out, damages, results);
       } catch (const std::exception& error) {
-        std::ofstream(results, std::ios::app)
-            << Line{.body = request.sources[i].file.filename().string(),
-                    .way = "reading",
-                    .fault = error.what()};
+        NoteLost(request, i, error.what());
       }
       _exit(0);
     }
-    ++running;
+    if (child > 0)
+      running[child] = i;
+    else
+      NoteLost(request, i, FaultOfProcess(child, 0));
   }
-  while (running-- > 0) wait(nullptr);
+  while (!running.empty()) awaitOne();
 }
 
 // --- The report ---
@@ -220,8 +243,8 @@ std::vector<std::string> Split(const std::string& line) {
   return fields;
 }
 
-// Whether all is as it should be: nothing wrong, every valid solid right, and of those that were
-// taken apart nearly all.
+// Whether all is as it should be: no model lost, nothing wrong, every valid solid right, and of
+// those that were taken apart nearly all.
 int Report(const Request& request) {
   constexpr double kMostLoose = 0.95;
   enum { kWay = 1, kValid = 2, kAnswer = 3, kFault = 14 };
@@ -239,15 +262,17 @@ int Report(const Request& request) {
       std::vector<std::string> fields = Split(line);
       const auto found = foundByChecker.find(PartOf(out, fields[0], fields[kWay]));
       if (fields[kFault].empty() && found != foundByChecker.end()) fields[kFault] = found->second;
-      const bool isReading = fields[kWay] == "reading";
-      const std::string verdict = isReading                ? ""
+      const bool isReading = fields[kWay] == kReading;
+      const bool isLost = isReading && !fields[kFault].empty();
+      const std::string verdict = isLost                   ? "LOST"
+                                  : isReading              ? ""
                                   : fields[kAnswer] != "0" ? "refused"
                                   : fields[kFault].empty() ? "right"
                                                            : "WRONG";
       for (int field = 0; field < kFault; ++field)
         report << fields[static_cast<size_t>(field)] << '\t';
       report << verdict << '\t' << fields[kFault] << '\n';
-      if (isReading) continue;
+      if (isLost) std::cout << fields[0] << " is LOST: " << fields[kFault] << '\n';
       ++verdicts[verdict];
       if (fields[kValid] != "1" || request.damages > 0) continue;
       ++validSolids[fields[kWay]].second;
@@ -256,13 +281,13 @@ int Report(const Request& request) {
     lines.close();
     std::filesystem::remove(results);
   }
-  bool isGood = verdicts["WRONG"] == 0;
+  bool isGood = verdicts["WRONG"] + verdicts["LOST"] == 0;
   for (const auto& [way, counts] : validSolids) {
     std::cout << counts.first << " of " << counts.second << " valid solids right, " << way << '\n';
     isGood &= counts.first >= (way == "loose" ? kMostLoose : 1) * counts.second;
   }
   std::cout << verdicts["right"] << " right, " << verdicts["refused"] << " refused, "
-            << verdicts["WRONG"] << " WRONG\n";
+            << verdicts["WRONG"] << " WRONG, " << verdicts["LOST"] << " models LOST\n";
   return isGood ? 0 : 1;
 }
 
