@@ -137,6 +137,9 @@ class CDtkTopo_FaceSection {
   void SplitEdgeAtPoint(Point& point, CDtkTopo_CoEdge& coedge, CDtkTopo_Vertex& vertex,
                         CDtkTopo_Solid& solid, double tolerance,
                         const std::optional<Dtk_dir>& direction);
+  // An edge's curve may run beside the surface. Where another face has the same one, uncut, the
+  // pieces have to stay on it to be sewn there.
+  void MoveOntoLooseEdge(size_t index);
   CDtkTopo_CoEdge* CoEdgeToSplit(size_t index, Group& group);
 
   CDtkTopo_Face& m_face;

@@ -14,6 +14,9 @@ using cdtk::kTolerance;
 
 constexpr double kExactCrossing = 1e-5;  // of a straight cut and an exact pcurve
 
+// No other face uses it yet, though one may have the same curve.
+bool IsLoose(const CDtkTopo_Edge& edge) { return edge.CountCoEdges() == 1; }
+
 // On a closed curve the search for the vertex needs a start.
 std::optional<double> ParamOnClosedEdge(const CDtkTopo_SectionPoint& point,
                                         const CDtkTopo_CoEdge& coedge) {
@@ -45,7 +48,10 @@ void CDtkTopo_FaceSection::SplitEdgesAtGroupOriented(Group& group, CDtkTopo_Soli
   if (!group.vertex) {
     const std::span points(m_points.data() + group.first, group.end - group.first);
     const auto crossing = std::ranges::find_if(points, &Point::coedge);
-    group.vertex = &solid->MakeVertex((crossing != points.end() ? *crossing : points[0]).point);
+    const size_t place =
+        crossing != points.end() ? static_cast<size_t>(crossing - points.begin()) : 0;
+    MoveOntoLooseEdge(group.first + place);
+    group.vertex = &solid->MakeVertex(points[place].point);
     for (Point& point : points) point.vertex = group.vertex;
   }
   for (size_t i = group.first; i < group.end; ++i) {
@@ -69,6 +75,16 @@ void CDtkTopo_FaceSection::SplitEdgesAtGroup(Group& group, CDtkTopo_Solid* solid
   }
 }
 
+void CDtkTopo_FaceSection::MoveOntoLooseEdge(size_t index) {
+  const CDtkTopo_CoEdge* coedge = FindCarryingCoEdge(index);
+  const CDtk3d_Curve* curve = coedge ? coedge->Curve() : nullptr;
+  if (!curve || !IsLoose(*coedge->Edge())) return;
+  Point& point = m_points[index];
+  const CDtk3d_Foot foot =
+      curve->ProjectPoint(point.point, ParamOnClosedEdge(point, *coedge), kTolerance);
+  if (foot.found) point.point = foot.P;
+}
+
 CDtkTopo_CoEdge* CDtkTopo_FaceSection::CoEdgeToSplit(size_t index, Group& group) {
   CDtkTopo_CoEdge* coedge =
       m_points[index].Has(SectionFlag::kInner) ? FindCarryingCoEdge(index) : nullptr;
@@ -84,9 +100,8 @@ void CDtkTopo_FaceSection::SplitEdgeAtPoint(Point& point, CDtkTopo_CoEdge& coedg
   const CDtk2d_Curve* pcurve = coedge.PCurve();
   CDtkTopo_Edge& edge = *coedge.Edge();
   // Next to a vertex of a loose edge, a piece would be left that no other face has there.
-  const bool isLoose = edge.CountCoEdges() == 1;
   if (m_cut->Kind() == CDtk2d_Kind::kLine && pcurve && !cdtk::in_plane::IsFreeForm(*pcurve) &&
-      !isLoose)
+      !IsLoose(edge))
     tolerance = std::min(tolerance, kExactCrossing);
   CDtkTopo_Edge* rest =
       SplitAtVertex(edge, vertex, solid, tolerance, ParamOnClosedEdge(point, coedge));

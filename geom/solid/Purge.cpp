@@ -25,18 +25,18 @@ void CountEdgeUses(CDtkTopo_Solid& solid) {
   }
 }
 
-// True when it ends at other vertices than before.
+// True when an end has moved.
 bool EndAtRepresentatives(CDtkTopo_Edge& edge) {
-  bool changed = false;
+  bool moved = false;
   for (const EdgeEnd end : {kStart, kEnd}) {
     CDtkTopo_Vertex* vertex = edge.Vertex(end);
     if (!vertex) continue;
     CDtkTopo_Vertex& representative = vertex->GetRingRepresentative();
-    changed |= &representative != vertex;
+    moved |= Distance(representative.Point(), vertex->Point()) > kTolerance;
     edge.SetVertex(end, &representative);
     ++representative.useCount;
   }
-  return changed;
+  return moved;
 }
 
 // Ends that have passed each other on a closed curve would leave the rest of its turn.

@@ -7,7 +7,7 @@ void NumberVertices(CDtkTopo_Solid& solid);  // 0, 1, 2 ... in their order
 
 // These two follow each other, after NumberVertices: the second goes by what the first has counted.
 // Edges without coedges go, unless they are protected. The others come to end at the first of
-// several coincident vertices; with kFitToVertices their curves are moved there, too.
+// several coincident vertices; with kFitToVertices their curves follow where that is another place.
 enum class EdgeCurves { kLeave, kFitToVertices };
 void PurgeUnusedEdges(CDtkTopo_Solid& solid, EdgeCurves curves);
 void PurgeUnusedVertices(CDtkTopo_Solid& solid);  // those that stay lose their marks
