@@ -9,6 +9,7 @@
 #include "geom/bridge/curves/CDtkToDtk_Curve.h"
 #include "geom/bridge/curves/DtkToCDtk_Curve.h"
 #include "geom/bridge/curves/DtkToCDtk_PCurve.h"
+#include "geom/bridge/curves/UVCurveSmoothing.h"
 #include "geom/solid/Purge.h"
 #include "sources/util/BaseTypes/text/Messages.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
@@ -78,7 +79,8 @@ void SmoothPCurves(const CDtkTopo_Edge& edge) {
     const Dtk_CurvePtr curve = CDtkToDtk_PCurve(pcurve, coedge->Surface());
     if (!curve) continue;
     if (!coedge->IsReversed()) curve->Reverse();
-    const Dtk_CurvePtr smoothed = SmoothedUVCurve(curve);
+    const CDtk3d_Surf& surface = *coedge->Surface();
+    const Dtk_CurvePtr smoothed = WithRoundedKnots(SmoothedUVCurve(curve, surface), surface);
     if (!coedge->IsReversed()) smoothed->Reverse();
     auto smooth = DtkToCDtk_PCurve(smoothed, coedge->Surface());
     if (!smooth) continue;

@@ -12,7 +12,6 @@
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
 #include "cdtk/surfaces/CDtk3d_Surf.h"
 #include "geom/bridge/curves/PCurveMapping.h"
-#include "sources/util/curves/CornerKnots.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
@@ -94,15 +93,4 @@ Dtk_NurbsCurvePtr CDtkToDtk_NurbsCurve2d(const CDtk2d_CNurbs& curve) {
   const Dtk_NurbsCurvePtr result = CDtkToDtk_NurbsCurve(inSpace);
   if (result) result->SetDimension(kInParameterPlane);
   return result;
-}
-
-Dtk_CurvePtr SmoothedUVCurve(const Dtk_CurvePtr& curve) {
-  auto* const nurbs = dtk_Cast<Dtk_NurbsCurve>(curve.get());
-  if (!nurbs || Dtk_NurbsCurveHasNoC0Knot(*nurbs)) return curve;
-  if (nurbs->GetDegree() < 2 || nurbs->IsRational()) return curve;
-  for (const double end : {1, 10, 20}) {
-    nurbs->Reparametrize(0, end);
-    if (const Dtk_CurvePtr smooth = Dtk_SmoothNurbsCurveAtC0Knots(*nurbs)) return smooth;
-  }
-  return curve;
 }

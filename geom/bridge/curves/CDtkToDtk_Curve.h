@@ -22,8 +22,3 @@ Dtk_NurbsCurvePtr CDtkToDtk_NurbsCurve(const CDtk3d_CNurbs& curve);
 // Trimmed, of dimension 2, and in the parameters of the surface that `surface` was converted from.
 Dtk_CurvePtr CDtkToDtk_PCurve(const CDtk2d_Curve* curve, const CDtk3d_Surf* surface = nullptr);
 Dtk_NurbsCurvePtr CDtkToDtk_NurbsCurve2d(const CDtk2d_CNurbs& curve);
-
-// Without inner knots that occur as often as the degree, which transmit data can't hold, where the
-// curve has no real corner; else the curve itself. That depends on how long the range is: when no
-// try succeeds, the last one stays.
-Dtk_CurvePtr SmoothedUVCurve(const Dtk_CurvePtr& curve);

@@ -5,6 +5,7 @@
 
 #include "cdtk/curves/CDtk3d_Line.h"
 #include "geom/bridge/curves/CDtkToDtk_Curve.h"
+#include "geom/bridge/curves/UVCurveSmoothing.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/curves/Dtk_Polyline.h"
@@ -50,7 +51,7 @@ Dtk_CurvePtr UVCurveOf(const CDtkTopo_CoEdge& coedge, const CDtk3d_Surf& surface
   const Dtk_CurvePtr curve = CDtkToDtk_PCurve(coedge.PCurve(), &surface);
   if (!curve) return nullptr;
   if (!coedge.IsReversed()) curve->Reverse();
-  return options & kForTransmitData ? SmoothedUVCurve(curve) : curve;
+  return options & kForTransmitData ? SmoothedUVCurve(curve, surface) : curve;
 }
 
 // --- Curves in space ---

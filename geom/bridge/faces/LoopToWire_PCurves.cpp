@@ -1,8 +1,7 @@
 // The pcurve of a coedge: the one that the model has, or an image of the edge's curve.
 #include "geom/bridge/curves/DtkToCDtk_PCurve.h"
+#include "geom/bridge/curves/UVCurveSmoothing.h"
 #include "geom/bridge/faces/LoopToWire.h"
-#include "sources/util/curves/CornerKnots.h"
-#include "sources/util/curves/Dtk_NurbsCurve.h"
 
 using cdtk::Coordinate;
 using cdtk::Distance;
@@ -11,20 +10,6 @@ using cdtk::kCoarseTolerance;
 namespace {
 
 constexpr double kShortestProjected = 1e-5;
-
-// Smoothed, or the curve itself when there is nothing to smooth. Some curves only yield after their
-// parameters have changed.
-Dtk_CurvePtr WithoutCorners(const Dtk_CurvePtr& curve) {
-  const Dtk_NurbsCurvePtr nurbs = Dtk_NurbsCurvePtr::DynamicCastFrom(curve);
-  if (!nurbs || nurbs->IsRational() || Dtk_NurbsCurveHasNoC0Knot(*nurbs)) return curve;
-  if (const Dtk_NurbsCurvePtr smooth = nurbs->GetTrimmedCopyLimitingMultiplicity()) return smooth;
-  const Dtk_NurbsCurvePtr copy = Dtk_NurbsCurve::CreateCopy(*nurbs);
-  for (const double end : {1.0, 10.0}) {
-    copy->Reparametrize(0, end);
-    if (const Dtk_NurbsCurvePtr smooth = copy->GetTrimmedCopyLimitingMultiplicity()) return smooth;
-  }
-  return curve;
-}
 
 // The way round a tube that touches its axis, where both of its ends are one point.
 std::optional<Along> RoundTouchingTube(const CDtk3d_Surf& surface) {
@@ -113,7 +98,8 @@ bool LoopToWire::WantsNewPCurve(const Use& use) const {
 LoopToWire::PCurve LoopToWire::ConvertPCurve(const Use& use, bool isForComparison) const {
   const bool smooths = Has(kForTransmitData) && !isForComparison;
   const Dtk_CurvePtr& source = use.source->GetUVCurve();
-  PCurve pcurve = DtkToCDtk_PCurve(smooths ? WithoutCorners(source) : source, &Surface());
+  PCurve pcurve =
+      DtkToCDtk_PCurve(smooths ? WithRoundedKnots(source, Surface()) : source, &Surface());
   if (!pcurve || !pcurve->IsBounded()) return nullptr;
   if (!IsForward(use.source->GetOrientation())) pcurve->Reverse();
   return pcurve;

@@ -118,6 +118,35 @@ TEST(ClosedFaces, PCurvesAreSmoothedAsTheWayBackWouldDoIt) {
   EXPECT_TRUE(Dtk_NurbsCurveHasNoC0Knot(*CDtkToDtk_PCurve(coedge.PCurve(), plane.get())));
 }
 
+// The curve is three times as fast before the knot. The model counts u as an angle: here, 0.001 is
+// half a millimetre.
+TEST(ClosedFaces, SmoothedPCurvesStayOnTheirEdgeInSpace) {
+  SolidBuilder body;
+  body.solid.AddShell();
+  const auto tower = std::make_shared<CDtk3d_Cylinder>(500, SolidBuilder::Level(0));
+  tower->SetParamTransform({.scale = {500, 1}});
+  SolidBuilder::Loop loop = body.OutlineOn(*tower, {{0, 0}, {0, 20}, {-50, 20}, {-50, 0}});
+  loop[0].pcurve =
+      CDtk2d_CNurbs::Make({.order = 4,
+                           .poles = {{0, 0}, {5, 3}, {10, 6}, {10, 9}, {10, 10}, {5, 15}, {0, 20}},
+                           .knots = {0, 0, 0, 0, 1, 1, 1, 2, 2, 2, 2}});
+  ASSERT_TRUE(loop[0].pcurve);
+  const std::shared_ptr<const CDtk2d_Curve> given = loop[0].pcurve->Clone();
+  loop[0].edge->SetCurve(tower->Make3dCurve(*loop[0].pcurve, 1e-6));
+  body.Face(tower, {loop}, false);
+  FixNurbsEdges(body.solid);
+  const CDtk2d_Curve& pcurve = *loop[0].edge->GetCoEdge()->PCurve();
+  for (const double share : {0.2, 0.4, 0.6, 0.8}) {
+    const double t = std::lerp(pcurve.Start(), pcurve.End(), share);
+    const Dtk_pnt point = tower->PointAt(pcurve.PointAt(t));
+    double nearest = 1;
+    for (int i = 0; i <= 20'000; ++i)
+      nearest = std::min(nearest, cdtk::Distance(point, tower->PointAt(given->PointAt(i / 1e4))));
+    EXPECT_LT(nearest, 0.01);
+  }
+  EXPECT_TRUE(Dtk_NurbsCurveHasNoC0Knot(*CDtkToDtk_PCurve(&pcurve, tower.get())));
+}
+
 TEST(NurbsFaces, CreasesAreCut) {
   SolidBuilder body;
   solid_table::CreasedBlock(body);
