@@ -42,11 +42,11 @@ bool LoopToWire::IsEmptyLoop(const Use& use) const {
          (!use.Curve() || use.Curve()->GetLength(kCoarseTolerance) < kNoLength);
 }
 
-// Crumbs between the edges of a longer loop go.
+// Crumbs between the edges of a longer loop go, unless they may be sewn to those of other faces.
 bool LoopToWire::IsTiny(const Use& use) {
   constexpr int kFewCoedges = 4;
   constexpr double kNoLength = 1e-4, kRealLength = 0.01;
-  if (m_loop.CountSourceCoedges() <= kFewCoedges) return false;
+  if (Has(kSewSheets) || m_loop.CountSourceCoedges() <= kFewCoedges) return false;
   const Lengths own{use.Curve() ? use.Curve()->GetLength(kCoarseTolerance) : 0,
                     use.given ? use.given->GetLength(kCoarseTolerance) : 0};
   const Lengths before = std::exchange(m_previousLengths, own);
