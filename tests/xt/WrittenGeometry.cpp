@@ -63,7 +63,8 @@ Parameter NearestFrom(const std::vector<Parameter>& seeds, size_t mostSeeds, con
   std::ranges::partial_sort(order, order.begin() + static_cast<ptrdiff_t>(count));
   std::pair<double, Parameter> best{ParameterAxis::kEndless, order[0].second};
   for (size_t i = 0; i < count; ++i) {
-    const Parameter found = search(order[i].second);
+    Parameter found = search(order[i].second);
+    if (!(distance(found) < order[i].first)) found = order[i].second;
     if (const double away = distance(found); away < best.first) best = {away, found};
     if (best.first < std::max(kOnSurface, kMuchNearer * order[i].first)) break;
   }
