@@ -5,6 +5,7 @@
 
 #include "cdtk/faces/FaceNormals.h"
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
+#include "cdtk/surfaces/Winding.h"
 
 namespace {
 
@@ -185,8 +186,12 @@ bool EdgeJoiner::KeepsItsWay(const CDtk3d_Curve& joined) const {
          !(nurbs && !nurbs->GetCornerKnots(joined.Start(), joined.End(), kCornerSine).empty());
 }
 
+// A ring goes round once, though a hair of it may have been given a whole turn.
 bool EdgeJoiner::KeepsItsWay(const CDtk2d_Curve& joined, const Side& side) const {
+  constexpr double kMostTurnsOfRing = 1.5;
   const CDtk3d_Surf& surface = *side[0]->Surface();
+  if (IsWholeTurn() && CDtk_WindsTooOften(surface, joined.ComputeBoundingBox(), kMostTurnsOfRing))
+    return false;
   const auto passes = [&](const Dtk_2dpnt& uv) {
     const Dtk_pnt point = surface.PointAt(uv);
     const auto place = surface.ProjectPointOnPCurve(joined, point, std::nullopt, kTolerance);

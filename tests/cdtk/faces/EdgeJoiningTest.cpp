@@ -62,6 +62,26 @@ TEST(EdgeJoining, NoCornerIsLeftWhereARimCloses) {
   }
 }
 
+// A cut beside the start may have left the smaller part with a whole turn in (u, v).
+TEST(EdgeJoining, NoRimGoesRoundTwice) {
+  constexpr double kRadius = 5;
+  for (const double turn : {0.01, cdtk::kTwoPi}) {
+    SolidBuilder body;
+    body.Turned(kRadius, kRadius, 20);
+    CDtkTopo_Edge& rim = *body.solid.Edges().First();
+    ASSERT_TRUE(SplitAtParameter(rim, cdtk::kTwoPi - 0.01, 1e-4));
+    const int edges = body.solid.CountEdges();
+    for (CDtkTopo_CoEdge* coedge : rim.CoEdges()) {
+      if (coedge->Surface()->Kind() != CDtk3d_Kind::kCylinder) continue;
+      const Dtk_2dpnt start = coedge->PCurve()->StartPoint();
+      const Dtk_2ddir way = (coedge->PCurve()->EndPoint() - start).Normalized();
+      coedge->SetPCurve(CDtk2d_Line::Through(start, start + turn * kRadius * way));
+    }
+    MergeEdges(body.solid, kSmallKink);
+    EXPECT_EQ(body.solid.CountEdges(), turn < 1 ? edges - 1 : edges);
+  }
+}
+
 struct BentBorder {
   const char* name;
   double first, second, degrees;

@@ -239,6 +239,32 @@ TEST(EdgeTolerance, APCurveThatSwingsOverTheBorderOfASplineSurfaceStopsThere) {
   }
 }
 
+// A round one has its poles outside: they lie far beyond where it leaves the surface by a hair.
+TEST(EdgeTolerance, ARoundPCurveStaysRoundWhereItGrazesTheBorderOfASplineSurface) {
+  constexpr double kHair = 5e-4;  // of the radius
+  constexpr double kStep = 2 * std::numbers::pi / 22;
+  for (const double radius : {1, 10, 1000}) {
+    for (const double end : {1e-3, 1.0, 1e3}) {
+      std::vector<Dtk_2dpnt> poles;
+      const double toPole = (1 + kHair) * end * 3 / (2 + std::cos(kStep));
+      for (int i = 0; i < 22; ++i)
+        poles.push_back({toPole * std::cos(i * kStep), toPole * std::sin(i * kStep)});
+      SolidBuilder body;
+      body.solid.AddShell();
+      const auto circle =
+          std::make_shared<CDtk3d_Circle>(radius, Dtk_pnt(), Dtk_dir(1, 0, 0), Dtk_dir(0, 1, 0));
+      CDtkTopo_Vertex& vertex = body.solid.MakeVertex(circle->StartPoint());
+      CDtkTopo_Edge& edge = body.solid.MakeEdge(&vertex, &vertex, circle);
+      const Quadric flat{.halfX = radius, .halfY = radius, .knots = {-end, end}};
+      body.Face(flat.Patch(), {{{&edge, false, CDtk2d_CNurbs::FromPoles(4, poles, {}, true)}}});
+      ComputeEdgeTolerance(edge, edge.GetCoEdge(), PCurveEnds::kMeet);
+      const CDtk2d_Box box = edge.GetCoEdge()->PCurve()->ComputeBoundingBox();
+      EXPECT_LE(std::max(box.max.x, -box.min.x), end);
+      EXPECT_LT(GapAlong(*edge.GetCoEdge()), kHair * radius + 0.001) << radius << ' ' << end;
+    }
+  }
+}
+
 TEST(VertexTolerance, SpheresOfAnEdgeDontOverlap) {
   SolidBuilder body;
   body.solid.AddShell();
