@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cdtk/curves/CurveComparison.h"
 #include "cdtk/loops/CDtkTopo_TrimTools.h"
 #include "cdtk/loops/Junctions.h"
 #include "cdtk/tools/CDtkTools_CurveDeviation.h"
@@ -137,7 +138,10 @@ class PartnerSearch {
       return std::nullopt;
     m_limit = std::min(m_limit, shorter.length / 2);
     const double gap = GapBetween(*shorter.edge, *longer.edge);
-    return gap < m_limit ? std::optional(gap) : std::nullopt;
+    if (!(gap < m_limit)) return std::nullopt;
+    const CDtk3d_Curve& curve = *shorter.edge->Curve();
+    if (SwingsOut(curve, curve.Range(), *longer.edge->Curve(), m_tolerance)) return std::nullopt;
+    return gap;
   }
 
   // Else edges that were paired at their other end would change partners here.
@@ -242,4 +246,22 @@ bool IsPairCandidate(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other) {
     const CDtk3d_Surf::Period period = first->Surface()->GetPeriod(along);
     return period && std::abs(std::abs(Coordinate(apart, along)) - period.length) <= kNearOnePeriod;
   });
+}
+
+bool SwingsOut(const CDtk3d_Curve& curve, const Dtk_Range& range, const CDtk3d_Curve& partner,
+               double tolerance) {
+  const int pieces = std::max({1, curve.SampleCount(), partner.SampleCount()});
+  std::optional<double> last;  // the foot before says where the next one is
+  for (int i = 0; i < pieces; ++i) {
+    const Dtk_pnt point = curve.PointAt(std::lerp(range.start, range.end, (i + 0.5) / pieces));
+    const auto isNear = [&](std::optional<double> from) {
+      last = std::clamp(cdtk::FootOn(partner, point, from).t, partner.Start(), partner.End());
+      // A foot just before the start of an arc may count as one behind its end.
+      return std::ranges::any_of(std::array{*last, partner.Start(), partner.End()}, [&](double t) {
+        return cdtk::Distance(point, partner.PointAt(t)) <= tolerance;
+      });
+    };
+    if (!isNear(last) && !isNear(std::nullopt)) return true;
+  }
+  return false;
 }

@@ -21,3 +21,7 @@ int PairEdgesAtVertex(const CDtkTopo_Vertex& vertex, double tolerance, double le
                       bool byAngle);
 // Two free edges that are selected. Of one loop only the sides of a seam are.
 bool IsPairCandidate(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other);
+// Partners are first compared at a few points. Whether the curve strays further than the tolerance
+// from the other one anywhere between them.
+bool SwingsOut(const CDtk3d_Curve& curve, const Dtk_Range& range, const CDtk3d_Curve& partner,
+               double tolerance);
