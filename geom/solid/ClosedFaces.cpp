@@ -75,14 +75,14 @@ std::unique_ptr<CDtk3d_CNurbs> WithoutCornerKnots(const CDtk3d_CNurbs& curve) {
 void SmoothPCurves(const CDtkTopo_Edge& edge) {
   for (CDtkTopo_CoEdge* coedge : edge.CoEdges()) {
     const auto* pcurve = coedge->PCurve() ? coedge->PCurve()->As<CDtk2d_CNurbs>() : nullptr;
-    if (!pcurve || !HasCornerKnot(*pcurve)) continue;
-    const Dtk_CurvePtr curve = CDtkToDtk_PCurve(pcurve, coedge->Surface());
+    const CDtk3d_Surf* const surface = coedge->Surface();
+    if (!pcurve || !surface || !HasCornerKnot(*pcurve)) continue;
+    const Dtk_CurvePtr curve = CDtkToDtk_PCurve(pcurve, surface);
     if (!curve) continue;
     if (!coedge->IsReversed()) curve->Reverse();
-    const CDtk3d_Surf& surface = *coedge->Surface();
-    const Dtk_CurvePtr smoothed = WithRoundedKnots(SmoothedUVCurve(curve, surface), surface);
+    const Dtk_CurvePtr smoothed = WithRoundedKnots(SmoothedUVCurve(curve, *surface), *surface);
     if (!coedge->IsReversed()) smoothed->Reverse();
-    auto smooth = DtkToCDtk_PCurve(smoothed, coedge->Surface());
+    auto smooth = DtkToCDtk_PCurve(smoothed, surface);
     if (!smooth) continue;
     smooth->SetPeriods(pcurve->Periods());
     coedge->SetPCurve(std::move(smooth));

@@ -15,7 +15,8 @@ namespace {
 // Null where there is nothing to smooth.
 const Dtk_NurbsCurve* CurveToSmooth(const Dtk_CurvePtr& curve) {
   const auto* const nurbs = dtk_Cast<Dtk_NurbsCurve>(curve.get());
-  const bool has = nurbs && !nurbs->IsRational() && !Dtk_NurbsCurveHasNoC0Knot(*nurbs);
+  const bool has =
+      nurbs && nurbs->GetDegree() > 1 && !nurbs->IsRational() && !Dtk_NurbsCurveHasNoC0Knot(*nurbs);
   return has ? nurbs : nullptr;
 }
 
@@ -77,7 +78,7 @@ Dtk_CurvePtr WithRoundedKnots(const Dtk_CurvePtr& curve, const CDtk3d_Surf& surf
 Dtk_CurvePtr SmoothedUVCurve(const Dtk_CurvePtr& curve, const CDtk3d_Surf& surface) {
   constexpr std::array kRanges{1.0, 10.0, 20.0};
   const Dtk_NurbsCurve* const source = CurveToSmooth(curve);
-  if (!source || source->GetDegree() < 2) return curve;
+  if (!source) return curve;
   const Dtk_CurvePtr smooth =
       SmoothedInLengths(*source, surface, kRanges, Dtk_SmoothNurbsCurveAtC0Knots);
   if (smooth) return smooth;

@@ -7,8 +7,8 @@
 
 class CDtk3d_Surf;
 
-// The curves are in the parameters of the surface that `surface` was converted from. Lines, conics
-// and rational curves come back as they are.
+// The curves are in the parameters of the surface that `surface` was converted from. Lines, conics,
+// polylines and rational curves come back as they are.
 
 // Rounded off beside such knots, by 0.0005 at most; else the curve itself.
 Dtk_CurvePtr WithRoundedKnots(const Dtk_CurvePtr& curve, const CDtk3d_Surf& surface);
