@@ -1,5 +1,4 @@
-// What the comparisons of two curves share, in space and in the plane. Not for callers of the
-// library.
+// What the comparisons of two curves share, in space and in the plane.
 #pragma once
 
 #include <algorithm>

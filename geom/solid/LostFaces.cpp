@@ -46,7 +46,11 @@ void NoteLost(const CDtkTopo_Face& face) { Note(face, kLost); }
 void NoteIfWithoutArea(const CDtkTopo_Face& face) {
   constexpr double kWidest = 0.01;  // that sewing closes
   const std::vector<CDtkTopo_CoEdge*> sides = face.CoEdges();
-  if (sides.size() == 2 && IsGapBetween(*sides[0], *sides[1], kWidest)) Note(face, kWithoutArea);
+  const CDtk3d_Surf* surface = face.Surface();
+  if (sides.size() != 2 || !surface) return;
+  // A whole ball's seam: its curves in (u, v) may not be a period apart yet.
+  if (surface->HasSeam() && sides[0]->Edge() == sides[1]->Edge()) return;
+  if (IsGapBetween(*sides[0], *sides[1], kWidest)) Note(face, kWithoutArea);
 }
 
 std::vector<int32_t> EntitiesRemovedOnPurpose(const CDtkTopo_Solid& solid) {

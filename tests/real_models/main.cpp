@@ -191,7 +191,9 @@ void TakeAllThrough(const Request& request) {
   std::map<pid_t, size_t> running;  // the model's number
   const auto awaitOne = [&] {
     int status = 0;
-    const auto ended = running.extract(wait(&status));
+    const pid_t child = wait(&status);
+    if (child < 0) return running.clear();  // whoever started this has waited for them
+    const auto ended = running.extract(child);
     if (ended && status != 0)
       NoteLost(request, ended.mapped(), FaultOfProcess(ended.key(), status));
   };

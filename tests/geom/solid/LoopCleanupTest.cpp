@@ -67,6 +67,9 @@ TEST(LoopCleanup, SmallNumbersDontMakeAFaceEmpty) {
     EXPECT_EQ(whole.CountWires(), 1) << backwards;
   }
   EXPECT_TRUE(EntitiesWithoutArea(ball.solid).empty());
+  for (CDtkTopo_CoEdge* coedge : whole.CoEdges()) coedge->SetPCurve(nullptr);
+  NoteIfWithoutArea(whole);
+  EXPECT_TRUE(EntitiesWithoutArea(ball.solid).empty());
 
   // Two arcs and a tiny edge on a patch of a metre over [0, 1]^2.
   SolidBuilder lens;
