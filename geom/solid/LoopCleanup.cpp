@@ -89,8 +89,17 @@ void CollapseTinyEdge(CDtkTopo_CoEdge& tiny) {
   if (beyond.Wire()) beyond.Wire()->RemoveCoEdge(beyond);
 }
 
-// From the last coedge backwards.
+// Halfway, as one side may reach beyond the other.
+bool HasWidthBetween(const CDtk3d_Curve& a, const CDtk3d_Curve& b) {
+  constexpr double kNoWidth = 1e-5;
+  const Dtk_pnt middle = a.GetMidPoint();
+  return 2 * cdtk::Distance(middle, b.PointAt(b.ParamOfPoint(middle))) >= kNoWidth;
+}
+
+// From the last coedge backwards. The tiny edge of a loose face can't become a point on its far
+// side, too, so the face stays for its neighbours if it has any width.
 void DropEmptyTriple(CDtkTopo_Face& face, const std::array<CDtkTopo_CoEdge*, 3>& coedges) {
+  const bool isLoose = std::ranges::none_of(coedges, HasPartner);
   struct Way {
     size_t tiny, kept, other;
   };
@@ -100,7 +109,8 @@ void DropEmptyTriple(CDtkTopo_Face& face, const std::array<CDtkTopo_CoEdge*, 3>&
     const CDtk3d_Curve* curve = coedges[tiny]->Curve();
     if (!keptEdge.Curve() || !otherEdge.Curve() ||
         (curve && curve->GetLength(cdtk::kCoarseTolerance) >= kTinyEdge) ||
-        Deviation(keptEdge, otherEdge) >= (curve ? kSameBesideTinyEdge : kSameCurve))
+        Deviation(keptEdge, otherEdge) >= (curve ? kSameBesideTinyEdge : kSameCurve) ||
+        (curve && isLoose && HasWidthBetween(*keptEdge.Curve(), *otherEdge.Curve())))
       continue;
     CollapseTinyEdge(*coedges[tiny]);
     DropLoop(face);

@@ -47,6 +47,18 @@ TEST(LoopCleanup, TheNeighboursOfAnEmptyFaceShareAnEdge) {
   }
 }
 
+// Its neighbours are yet to be sewn to it. One side of the second is longer.
+TEST(LoopCleanup, ALooseNeedleStaysIfItHasAnyWidth) {
+  for (const auto& [end, stays] : {std::pair(Dtk_pnt(1, 5e-5, 0), 1), {{0.99995, 1e-9, 0}, 0}}) {
+    SolidBuilder body;
+    body.solid.AddShell();
+    const CDtkTopo_Face& needle =
+        body.Face(SolidBuilder::Plane(0), {body.Outline({{0, 0}, {1, 0}, {end.x, end.y}}, 0)});
+    DropEmptyLoops(body.solid);
+    EXPECT_EQ(needle.CountWires(), stays);
+  }
+}
+
 TEST(LoopCleanup, SmallNumbersDontMakeAFaceEmpty) {
   // A whole ball whose loop is its seam, and runs the wrong way.
   SolidBuilder ball;
