@@ -61,13 +61,15 @@ TopoDS_Shape OutsideSolids(const TopoDS_Shape& shape) {
   return loose;
 }
 
-// A solid falls apart when Open CASCADE can't read one of its faces.
-bool HasOnlySolids(const std::filesystem::path& step) {
+bool Names(const std::filesystem::path& step, std::string_view entity) {
   std::stringstream text;
   text << std::ifstream(step, std::ios::binary).rdbuf();
-  const std::string_view entities = text.view();
-  return entities.find("MANIFOLD_SOLID_BREP") != entities.npos &&
-         entities.find("SHELL_BASED_SURFACE_MODEL") == entities.npos;
+  return text.view().find(entity) != std::string_view::npos;
+}
+
+// A solid falls apart when Open CASCADE can't read one of its faces.
+bool HasOnlySolids(const std::filesystem::path& step) {
+  return Names(step, "MANIFOLD_SOLID_BREP") && !Names(step, "SHELL_BASED_SURFACE_MODEL");
 }
 
 double AreaOf(const TopoDS_Shape& shape) {
@@ -200,6 +202,7 @@ bool IsStep(const std::filesystem::path& path) {
   return EndingOf(path) == ".step" || EndingOf(path) == ".stp";
 }
 bool IsModelFile(const std::filesystem::path& path) { return IsIges(path) || IsStep(path); }
+bool IsEmpty(const std::filesystem::path& path) { return IsStep(path) && !Names(path, "_SHELL"); }
 
 RealModel ReadModel(const std::filesystem::path& path) {
   RealModel model;

@@ -36,3 +36,4 @@ double AreaOfTriangles(const TopoDS_Shape& shape);
 RealModel ReadModel(const std::filesystem::path& path);
 bool IsStep(const std::filesystem::path& path);
 bool IsModelFile(const std::filesystem::path& path);  // STEP or IGES
+bool IsEmpty(const std::filesystem::path& path);      // a STEP file without any shell
