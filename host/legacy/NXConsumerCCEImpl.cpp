@@ -22,11 +22,11 @@ NXConsumerCCEImpl::NXConsumerCCEImpl(const UTF8String& outputPath, const NXConsu
 
 void NXConsumerCCEImpl::BeginProcess(const EventManager* events) {
   model_.events = events;
+  sessions_.emplace();
   const PS_COMPONENT functions{&ParasolidBridgePSComponent::PS_PART_transmit_b,
                                &ParasolidBridgePSComponent::PS_MEMORY_block_f};
   if (toolkit_->RegisterPSComponent(functions) != 0)
     ThrowCannotStart("Fail registering PS component.");
-  sessions_.emplace();
 }
 
 IdSet NXConsumerCCEImpl::SupportedExtensions() const { return RequestedExtensions(model_.options); }
