@@ -3,7 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "benchmarks/Plate.h"
-#include "geom/bridge/bodies/DtkToCDtk_Body.h"
+#include "geom/bodies/DtkToCDtk_Body.h"
 #include "tests/PeakMemory.h"
 #include "tests/xt/WoundStrip.h"
 

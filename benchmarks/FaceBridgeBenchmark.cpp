@@ -5,13 +5,13 @@
 #include <optional>
 
 #include "benchmarks/Plate.h"
-#include "geom/bridge/bodies/SolidsFromBody.h"
+#include "geom/bodies/SolidsFromBody.h"
 #include "sources/util/topology/Dtk_Shell.h"
 
 namespace {
 
-// Each time a new body: the first conversion settles where its curves end. Neither making the bodies
-// nor taking them down counts.
+// Each time a new body: the first conversion settles where its curves end. Neither making the
+// bodies nor taking them down counts.
 void ConvertFaces(benchmark::State& state) {
   constexpr ConversionOptions kForWriter = 0x3220004;
   constexpr int64_t kOutside = 6;

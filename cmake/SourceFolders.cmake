@@ -19,9 +19,10 @@ nxpw_folder(sources/tslib RECURSE USES sources/util/BaseTypes numeric)
 
 # The ways between the model and the geometry libraries.
 nxpw_folder(geom/records RECURSE USES sources/util sources/tslib)
-nxpw_folder(geom/bridge RECURSE USES cdtk geom/solid sources/util)
+nxpw_folder(geom/bridge RECURSE USES cdtk sources/util)
 # Passes over a whole solid of the geometry library; some prepare surfaces for the way back.
-nxpw_folder(geom/solid RECURSE USES cdtk geom/bridge)
+nxpw_folder(geom/solid USES geom/bridge)
+nxpw_folder(geom/bodies USES geom/solid)
 
 # The part file.
 nxpw_folder(ugw/serial USES sources/util/BaseTypes)
@@ -34,7 +35,7 @@ nxpw_folder(xt/graph USES sources/util/BaseTypes)
 nxpw_embed_text(xt/graph xt/schemas/node-types.txt)
 nxpw_folder(xt/model USES xt/graph sources/util)
 nxpw_folder(xt/records USES xt/model geom/bridge)
-nxpw_folder(xt/convert USES xt/records)
+nxpw_folder(xt/convert USES xt/records geom/bodies)
 nxpw_folder(xt/writer USES xt/convert)
 
 # The writer.

@@ -8,7 +8,8 @@
 #include "cdtk/loops/Junctions.h"
 #include "cdtk/loops/Spikes.h"
 #include "cdtk/tools/CDtkTools_CurveDeviation.h"
-#include "geom/solid/LostFaces.h"
+#include "geom/bridge/faces/LostFaces.h"
+#include "geom/solid/SliverFaces.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "cdtk/faces/EdgeConvexity.h"
 #include "cdtk/nurbs/CDtk3d_CNurbs.h"
-#include "geom/solid/LostFaces.h"
+#include "geom/bridge/faces/LostFaces.h"
 
 namespace {
 

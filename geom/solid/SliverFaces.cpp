@@ -7,7 +7,7 @@
 #include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/tools/CDtkTools_CurveDeviation.h"
 #include "cdtk/tools/CDtkTools_SplitCurve.h"
-#include "geom/solid/LostFaces.h"
+#include "geom/bridge/faces/LostFaces.h"
 #include "geom/solid/Purge.h"
 
 namespace {
@@ -74,6 +74,12 @@ bool IsNarrowBetween(const CDtkTopo_CoEdge& a, const CDtkTopo_CoEdge& b, double 
   if (!surface || !a.PCurve() || !b.PCurve()) return true;
   const Dtk_2dpnt from = a.GetMidPoint2d(), to = b.GetMidPoint2d();
   return DistanceTo(*a.Curve(), surface->PointAt(from + (to - from) / 2)) < tolerance;
+}
+
+// Sides lie on each other also where the face goes round its surface, from seam to seam.
+bool IsGapBetween(const CDtkTopo_CoEdge& a, const CDtkTopo_CoEdge& b, double tolerance) {
+  return a.Curve() && b.Curve() && Match(*a.Curve(), *b.Curve(), tolerance) &&
+         IsNarrowBetween(a, b, tolerance);
 }
 
 class SliverRemoval {
@@ -224,7 +230,12 @@ void RemoveSliverFaces(CDtkTopo_Solid& solid, double tolerance) {
   SliverRemoval(solid, tolerance).Run();
 }
 
-bool IsGapBetween(const CDtkTopo_CoEdge& a, const CDtkTopo_CoEdge& b, double tolerance) {
-  return a.Curve() && b.Curve() && Match(*a.Curve(), *b.Curve(), tolerance) &&
-         IsNarrowBetween(a, b, tolerance);
+void NoteIfWithoutArea(const CDtkTopo_Face& face) {
+  constexpr double kWidest = 0.01;  // that sewing closes
+  const std::vector<CDtkTopo_CoEdge*> sides = face.CoEdges();
+  const CDtk3d_Surf* surface = face.Surface();
+  if (sides.size() != 2 || !surface) return;
+  // A whole ball's seam: its curves in (u, v) may not be a period apart yet.
+  if (surface->HasSeam() && sides[0]->Edge() == sides[1]->Edge()) return;
+  if (IsGapBetween(*sides[0], *sides[1], kWidest)) NoteWithoutArea(face);
 }

@@ -7,6 +7,5 @@
 // face of a solid stays. Vertices move by half the tolerance at most, and curves stay as they are.
 void RemoveSliverFaces(CDtkTopo_Solid& solid, double tolerance);
 
-// Whether two sides of a face lie on each other, with nothing but a gap between them. Sides do so
-// also where the face goes round its surface, from seam to seam.
-bool IsGapBetween(const CDtkTopo_CoEdge& a, const CDtkTopo_CoEdge& b, double tolerance);
+// Notes a face whose two sides lie on each other in space, with nothing but a gap between them.
+void NoteIfWithoutArea(const CDtkTopo_Face& face);

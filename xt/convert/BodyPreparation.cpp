@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "geom/bridge/bodies/DtkToCDtk_Body.h"
+#include "geom/bodies/DtkToCDtk_Body.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"

@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "geom/solid/LostFaces.h"
+#include "geom/bridge/faces/LostFaces.h"
+#include "geom/solid/SliverFaces.h"
 #include "tests/cdtk/topology/SolidTable.h"
 
 namespace {

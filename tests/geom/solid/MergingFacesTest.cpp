@@ -1,8 +1,8 @@
 // Faces that go: parts of one plane, and slivers.
 #include <gtest/gtest.h>
 
+#include "geom/bridge/faces/LostFaces.h"
 #include "geom/solid/CoplanarFaces.h"
-#include "geom/solid/LostFaces.h"
 #include "geom/solid/NurbsFaces.h"
 #include "geom/solid/SliverFaces.h"
 #include "tests/cdtk/topology/SolidTable.h"

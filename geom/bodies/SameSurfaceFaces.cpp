@@ -1,4 +1,4 @@
-#include "geom/bridge/bodies/SameSurfaceFaces.h"
+#include "geom/bodies/SameSurfaceFaces.h"
 
 #include <unordered_set>
 

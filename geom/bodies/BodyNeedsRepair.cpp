@@ -1,4 +1,4 @@
-#include "geom/bridge/bodies/BodyNeedsRepair.h"
+#include "geom/bodies/BodyNeedsRepair.h"
 
 #include <algorithm>
 

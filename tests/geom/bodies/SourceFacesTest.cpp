@@ -3,8 +3,8 @@
 
 #include "cdtk/faces/SurfaceDomain.h"
 #include "cdtk/loops/IsoSplitting.h"
-#include "geom/bridge/bodies/MarkedFaces.h"
-#include "geom/bridge/bodies/SameSurfaceFaces.h"
+#include "geom/bodies/MarkedFaces.h"
+#include "geom/bodies/SameSurfaceFaces.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_CylindricalSurface.h"
 #include "sources/util/topology/Dtk_Face.h"

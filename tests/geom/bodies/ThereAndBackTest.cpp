@@ -1,7 +1,7 @@
 // Bodies on every class of surface go into the geometry library and come back.
-#include "geom/bridge/bodies/DtkToCDtk_Body.h"
-#include "geom/bridge/bodies/SolidToBody.h"
-#include "geom/bridge/bodies/SolidsFromBody.h"
+#include "geom/bodies/DtkToCDtk_Body.h"
+#include "geom/bodies/SolidToBody.h"
+#include "geom/bodies/SolidsFromBody.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/entities/Dtk_Info.h"

@@ -1,4 +1,4 @@
-#include "geom/bridge/bodies/MarkedFaces.h"
+#include "geom/bodies/MarkedFaces.h"
 
 #include <optional>
 
