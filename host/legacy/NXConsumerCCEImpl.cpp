@@ -29,6 +29,11 @@ void NXConsumerCCEImpl::BeginProcess(const EventManager* events) {
     ThrowCannotStart("Fail registering PS component.");
 }
 
+void NXConsumerCCEImpl::EndProcess() {
+  toolkit_.reset();
+  sessions_.reset();
+}
+
 IdSet NXConsumerCCEImpl::SupportedExtensions() const { return RequestedExtensions(model_.options); }
 
 bool NXConsumerCCEImpl::Register(const IEntity* entity) {

@@ -124,6 +124,20 @@ TEST(NXConsumer, KeepsTheBackEndThatWasChosenWhenItWasMade) {
   EXPECT_EQ(legacy.Consume(&curve), kNotConsumed);
 }
 
+// From then on another thread may save, though the consumer is still there.
+TEST(NXConsumer, StopsTheSessionAtTheEndOfTheProcess) {
+  for (const bool isLegacy : {false, true}) {
+    NXConsumerOptions::SetUseLegacyToolkit(isLegacy);
+    const NXConsumerOptions options;
+    NXConsumer consumer(u"out.prt", &options);
+    NXConsumerOptions::SetUseLegacyToolkit(false);
+    consumer.BeginProcess(nullptr, nullptr, nullptr);
+    EXPECT_TRUE(Dtk_API::IsStarted());
+    consumer.EndProcess();
+    EXPECT_FALSE(Dtk_API::IsStarted()) << isLegacy;
+  }
+}
+
 TEST(PartFileSettings, FollowTheVersionOfNX) {
   const struct {
     int version, format, transmitVersion;

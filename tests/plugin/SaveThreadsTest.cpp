@@ -5,6 +5,7 @@
 #include <csignal>
 #include <filesystem>
 #include <map>
+#include <thread>
 
 #include "framework/Exceptions.h"
 #include "framework/Translation.h"
@@ -87,6 +88,28 @@ TEST_F(SaveThreads, LeaveTheOldFilesOnAFullDisk) {
     EXPECT_TRUE(before.contains(exception.FileName().Value())) << exception.what();
   }
   EXPECT_TRUE(Files() == before);
+}
+
+// Each begins the moment that the other has ended.
+TEST_F(SaveThreads, BelongToOneOfTwoCallersAtATime) {
+  const auto saveOften = [&] {
+    for (int saved = 0; saved < 20;) {
+      try {
+        EXPECT_TRUE(Save(ManyParts(2, /*haveLines=*/true)));
+        ++saved;
+      } catch (const ZEK::GeneralException&) {  // it is the other's turn
+      }
+    }
+  };
+  for (const bool isLegacy : {false, true}) {
+    ZEK::NXConsumerOptions::SetUseLegacyToolkit(isLegacy);
+    {
+      const std::jthread other(saveOften);
+      saveOften();
+    }
+    EXPECT_EQ(SavedPart(folder / "part 2.prt").All<UGS::WireFrame::Line>().size(), 1u);
+  }
+  ZEK::NXConsumerOptions::SetUseLegacyToolkit(false);
 }
 
 }  // namespace
