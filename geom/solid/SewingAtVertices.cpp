@@ -251,17 +251,23 @@ bool IsPairCandidate(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other) {
 bool SwingsOut(const CDtk3d_Curve& curve, const Dtk_Range& range, const CDtk3d_Curve& partner,
                double tolerance) {
   const int pieces = std::max({1, curve.SampleCount(), partner.SampleCount()});
-  std::optional<double> last;  // the foot before says where the next one is
+  double foot = 0, step = 0;
   for (int i = 0; i < pieces; ++i) {
     const Dtk_pnt point = curve.PointAt(std::lerp(range.start, range.end, (i + 0.5) / pieces));
+    const double last = foot;
     const auto isNear = [&](std::optional<double> from) {
-      last = std::clamp(cdtk::FootOn(partner, point, from).t, partner.Start(), partner.End());
+      foot = std::clamp(cdtk::FootOn(partner, point, from).t, partner.Start(), partner.End());
       // A foot just before the start of an arc may count as one behind its end.
-      return std::ranges::any_of(std::array{*last, partner.Start(), partner.End()}, [&](double t) {
+      return std::ranges::any_of(std::array{foot, partner.Start(), partner.End()}, [&](double t) {
         return cdtk::Distance(point, partner.PointAt(t)) <= tolerance;
       });
     };
-    if (!isNear(last) && !isNear(std::nullopt)) return true;
+    // The next foot lies about as far on as the last one did. To search all of a long polyline for
+    // each of its pieces would take too long.
+    const bool isNearNext =
+        i > 0 && isNear(std::clamp(last + step, partner.Start(), partner.End()));
+    if (!isNearNext && !isNear(std::nullopt)) return true;
+    step = i > 0 ? foot - last : 0;
   }
   return false;
 }
