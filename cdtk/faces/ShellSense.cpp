@@ -28,10 +28,9 @@ double GetSignedBoxVolume(const CDtkTopo_Shell& shell) {
   return sign * AtLeast(mean.x) * AtLeast(mean.y) * AtLeast(mean.z);
 }
 
-double GetCheckedBoxVolume(const CDtkTopo_Shell& shell) {
-  const double guess = GetSignedBoxVolume(shell);
+double GetSignedVolume(const CDtkTopo_Shell& shell) {
   const auto volume = shell.IsClosed() ? EnclosedVolume(shell) : std::nullopt;
-  return volume && *volume != 0 ? std::copysign(guess, *volume) : guess;
+  return volume && std::abs(*volume) > 0 ? *volume : GetSignedBoxVolume(shell);
 }
 
 double GetVolume(const CDtkTopo_Shell& shell) {

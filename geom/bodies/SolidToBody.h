@@ -8,10 +8,11 @@
 // Adds them to the body, which is made when it is null. Closed shells are turned to look outwards,
 // or inwards when they lie in another one; every one is written.
 //
-// The source, which may be null, tells attributes and which shells belonged together. With
-// kNestByGeometry or kSplitAtOuterLoops, but without kUVCurveMode, only their places count. Its
-// attributes "_dtk_sheet_fixed" and "_dtk_sheet_but_no_free_edge" say what a sewn sheet is; the
-// second becomes 0 when the sheet has closed.
+// The source, which may be null, tells attributes and which shells belonged together. Its marks for
+// outer shells and voids count where the faces agree with them; else, and always with
+// kNestByGeometry, kSplitAtOuterLoops or kUVCurveMode, the shells' places tell. Its attributes
+// "_dtk_sheet_fixed" and "_dtk_sheet_but_no_free_edge" say what a sewn sheet is; the second becomes
+// 0 when the sheet has closed.
 void CDtk_SolidToDtkBody(Dtk_BodyPtr& body, CDtkTopo_Solid& solid, const Dtk_BodyPtr& source,
                          ConversionOptions options);
 // Null when the shell has no face. The faces go to `reused` if there is one; those that don't come

@@ -56,30 +56,40 @@ Exit FindExit(const CDtkTopo_Shell& shell, const Dtk_pnt& point, double toleranc
   return nearest;
 }
 
-}  // namespace
+// The innermost shell around a point, or one that the point lies on.
+struct Enclosure {
+  CDtkTopo_Shell* shell = nullptr;
+  bool touches = false;
+};
 
-std::optional<Dtk_pnt> GetPointOfShell(const CDtkTopo_Shell& shell) {
-  const CDtkTopo_Face* face = shell.Faces().First();
-  const CDtkTopo_Wire* wire = face ? face->Wires().First() : nullptr;
-  if (!wire || wire->CoEdges().IsEmpty()) return std::nullopt;
-  const CDtkTopo_Edge* edge = wire->Loop().back()->Edge();
-  const CDtkTopo_Vertex* vertex = edge ? edge->StartVertex() : nullptr;
-  return vertex ? std::optional(vertex->Point()) : std::nullopt;
-}
-
-CDtkTopo_Shell* FindEnclosingShell(const CDtkTopo_Solid& solid, const CDtkTopo_Shell& shell,
-                                   uint32_t mask, double tolerance) {
-  const std::optional<Dtk_pnt> point = GetPointOfShell(shell);
-  if (!point) return nullptr;
+Enclosure FindAround(const Dtk_pnt& point, const CDtkTopo_Shell& own, const CDtkTopo_Solid& solid,
+                     uint32_t mask, double tolerance) {
   CDtkTopo_Shell* innermost = nullptr;
   double nearest = kUnbounded;
   for (CDtkTopo_Shell& other : solid.Shells()) {
-    if (&other == &shell || (mask != 0 && !other.Has(mask))) continue;
-    const Exit exit = FindExit(other, *point, tolerance);
-    if (exit.startsOnShell) return &other;
+    if (&other == &own || (mask != 0 && !other.Has(mask))) continue;
+    const Exit exit = FindExit(other, point, tolerance);
+    if (exit.startsOnShell) return {&other, true};
     if (exit.x >= nearest || !exit.LeavesShell()) continue;
     innermost = &other;
     nearest = exit.x;
   }
-  return innermost;
+  return {innermost};
+}
+
+}  // namespace
+
+CDtkTopo_Shell* FindEnclosingShell(const CDtkTopo_Solid& solid, const CDtkTopo_Shell& shell,
+                                   uint32_t mask, double tolerance) {
+  CDtkTopo_Shell* touched = nullptr;
+  for (const CDtkTopo_Face& face : shell.Faces()) {
+    for (const CDtkTopo_CoEdge* coedge : face.CoEdges()) {
+      const CDtkTopo_Vertex* vertex = coedge->GetStartVertex();
+      if (!vertex) continue;
+      const Enclosure found = FindAround(vertex->Point(), shell, solid, mask, tolerance);
+      if (!found.touches) return found.shell;
+      if (!touched) touched = found.shell;
+    }
+  }
+  return touched;
 }

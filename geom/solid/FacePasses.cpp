@@ -121,7 +121,7 @@ void SplitAndOrientShells(CDtkTopo_Solid& solid, ConversionOptions options) {
   for (CDtkTopo_Shell* shell : shells) SplitIntoConnectedShells(*shell);
   if ((options & kSplitAtOuterLoops) && !(options & kUVCurveMode)) return;
   for (CDtkTopo_Shell& shell : solid.Shells()) {
-    if (shell.IsClosedByFlag() && GetCheckedBoxVolume(shell) < 0) shell.ReverseFaces();
+    if (shell.IsClosedByFlag() && GetSignedVolume(shell) < 0) shell.ReverseFaces();
   }
 }
 

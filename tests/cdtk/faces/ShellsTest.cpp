@@ -31,7 +31,7 @@ TEST(ShellSense, ClosedShellsAreNeverMisjudged) {
   int wrongGuesses = 0;
   const auto check = [&](CDtkTopo_Shell& shell) {
     for (const int sign : {1, -1}) {
-      EXPECT_GT(sign * GetCheckedBoxVolume(shell), 0);
+      EXPECT_GT(sign * GetSignedVolume(shell), 0);
       wrongGuesses += sign * GetSignedBoxVolume(shell) < 0;
       shell.ReverseFaces();
     }
