@@ -20,7 +20,7 @@ class EventManager;
 class ZEK_API ParasolidBridgeSession {
  public:
   static bool Start();  // false while a session runs: somebody else's, or one that nobody stopped
-  static void Stop();   // for who started it; the tags of all bodies end here
+  static void Stop();   // for whoever started it; the tags of all bodies end here
 };
 
 namespace ParasolidBridgeUtility {

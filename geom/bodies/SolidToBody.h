@@ -6,7 +6,7 @@
 #include "sources/util/topology/Dtk_Body.h"
 
 // Adds them to the body, which is made when it is null. Closed shells are turned to look outwards,
-// or inwards when they lie in another one; every one is written.
+// or inwards when they are voids; every one is written.
 //
 // The source, which may be null, tells attributes and which shells belonged together. Its marks for
 // outer shells and voids count where the faces agree with them; else, and always with

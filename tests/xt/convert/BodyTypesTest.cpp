@@ -200,6 +200,17 @@ TEST_F(BodyTypes, ShellsNestByTheirPlacesWhereMarksAndFacesDisagree) {
   }
 }
 
+// All its vertices lie on the other solid.
+TEST_F(BodyTypes, APinIsNoVoidOfThePlateThatItFills) {
+  const Contour hole = PolygonContour({{4, 4, 0}, {4, 6, 0}, {6, 6, 0}, {6, 4, 0}});
+  BodyBuilder b;
+  const Dtk_BodyPtr body = b.Solid(b.Prism({RectangleContour({}, 10, 10), hole}, 0, 5));
+  VolumesOf(*body)[0]->AddClosedShell(b.Shell(b.Block({4, 4, 0}, {2, 2, 5})));
+  const Converted result =
+      Convert(body, [](XtOptions& options) { options.preparation.healing = kHealOuterLoops; });
+  EXPECT_THAT(result.Each(&BodyReport::volume), AreNear({480, 20}));
+}
+
 TEST_F(BodyTypes, KeptDataKeepTheirRingEdgesAndSharedSurfaces) {
   BodyBuilder builder({.hasSeams = false});
   TurnedWall lower = builder.StraightWall({5, 0}, {5, 10}), upper = lower;
