@@ -130,6 +130,7 @@ bool CDtk3d_Surf::IsOffsetDegenerate(double extraOffset) const {
   const double whole = m_offset + extraOffset;
   if (Kind() == kCylinder || Kind() == kSphere || Kind() == kTorus)
     return std::abs(whole + AsAnalytic().value().radius) < kTolerance;
+  if (whole == 0) return false;
 
   const auto middle = EvaluateD2({Range(kU).Middle(), Range(kV).Middle()}, -m_offset);
   const auto curvatures = middle ? PrincipalCurvatures(*middle) : std::nullopt;
