@@ -189,7 +189,7 @@ class CDtk3d_CNurbs final : public CDtk_NurbsCurve<CDtk3d_Curve>,
   // is smoothed by at most 0.01. The result runs over [0, pole count].
   std::unique_ptr<CDtk3d_Curve> Join(const CDtk3d_Curve& next) const override;
   // The same, but this curve keeps its parameters and the next one's follow. Null for different
-  // offsets, and when the curve of lower order has 150 poles or more.
+  // offsets.
   Ptr Concatenate(const CDtk3d_CNurbs& next) const;
   // A periodic curve with its first pole at t, or at a knot within 0.001 of t: that is the new
   // curve's Start(). Null for other curves.

@@ -6,9 +6,6 @@
 
 namespace {
 
-// From so many poles on a curve isn't raised for a join.
-constexpr int kTooLongToRaise = 150;
-
 // Between close poles a sharp corner is near their line, too. In a surface's (u, v) a hundredth may
 // besides be a long way.
 template <class Pnt>
@@ -32,9 +29,6 @@ template <class Pnt>
 std::optional<CDtk_NurbsShape<Pnt>> Chained(const CDtk_NurbsShape<Pnt>& first,
                                             const CDtk_NurbsShape<Pnt>& second, Joint joint) {
   const int order = std::max(first.Order(), second.Order());
-  for (const auto* shape : {&first, &second}) {
-    if (shape->Order() < order && shape->PoleCount() >= kTooLongToRaise) return std::nullopt;
-  }
   const CDtk_NurbsShape<Pnt> head = first.Raised(order);
   const CDtk_NurbsShape<Pnt> tail = second.Raised(order);
 
