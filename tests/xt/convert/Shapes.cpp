@@ -230,7 +230,7 @@ const std::vector<KnownShape>& KnownShapes() {
       Cylinder("offset", Offset),
       OpenedTip(),
       MovedTip(),
-      Cylinder("transformed", Transformed, SurfaceForm::kExactAsItIs),
+      Cylinder("transformed", Transformed),
   };
   return kShapes;
 }
