@@ -264,9 +264,7 @@ class BodyRepairer {
         enclosesSomething = true;
         continue;
       }
-      const CDtkTopo_Face* const first = shell.Faces().First();
-      const auto face = first ? FindEntity<Dtk_Face>(m_source, first->sourceEntityId) : nullptr;
-      const Dtk_ShellPtr source = face ? face->GetShell(0).value : nullptr;
+      const Dtk_ShellPtr source = CDtk_SourceShellOfFaces(m_source, shell);
       if (source && BoundsVolume(*source) && !std::ranges::count(opened, source))
         opened.push_back(source);
     }

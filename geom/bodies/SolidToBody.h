@@ -15,6 +15,9 @@
 // 0 when the sheet has closed.
 void CDtk_SolidToDtkBody(Dtk_BodyPtr& body, CDtkTopo_Solid& solid, const Dtk_BodyPtr& source,
                          ConversionOptions options);
+// A shell that a repair has made belongs where its first face came from. Where that lies in several
+// shells, the next faces tell. Null when the first face came from nowhere.
+Dtk_ShellPtr CDtk_SourceShellOfFaces(const Dtk_BodyPtr& source, const CDtkTopo_Shell& shell);
 // Null when the shell has no face. The faces go to `reused` if there is one; those that don't come
 // back have no outputEntityId afterwards.
 Dtk_ShellPtr CDtk_ShellToDtkShell(const Dtk_BodyPtr& body, const CDtkTopo_Shell& shell,

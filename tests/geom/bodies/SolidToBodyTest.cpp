@@ -81,6 +81,27 @@ TEST(SolidToBody, PiecesOfOneShellHaveVoids) {
   }
 }
 
+// Two shells share a face, and the next faces tell which one it is.
+TEST(SolidToBody, AShellBelongsWhereItsFacesCameFrom) {
+  BodyBuilder builder;
+  const BodyBuilder::Faces faces = builder.Block({0, 0, 0}, {1, 1, 1});
+  const Dtk_ShellPtr left = builder.Shell({faces[0], faces[1]}),
+                     right = builder.Shell({faces[0], faces[2]}), other = builder.Shell({faces[3]});
+  const struct {
+    size_t first, next;
+    Dtk_ShellPtr shell;
+  } cases[] = {{0, 1, left}, {0, 2, right}, {0, 3, left}, {3, 0, other}};
+  for (const auto& [first, next, shell] : cases) {
+    Cubes cube;
+    CDtkTopo_Shell& made = cube.Add({0, 0, 0}, 10);
+    for (CDtkTopo_Face& face : made.Faces()) {
+      const size_t source = &face == made.Faces().First() ? first : next;
+      face.sourceEntityId = static_cast<int32_t>(faces[source].face->GetID());
+    }
+    EXPECT_EQ(CDtk_SourceShellOfFaces(builder.Body(), made), shell) << first << next;
+  }
+}
+
 TEST(SolidToBody, PiecesOfASewnSheetStayOneShell) {
   BodyBuilder builder;
   const Dtk_BodyPtr source = builder.Sheet(builder.Block({0, 0, 0}, {1, 1, 1}));
