@@ -34,6 +34,6 @@ double CDtk_ClosingGap(double polygonLength);
 std::optional<CDtk_RepairedNurbs> CDtk_RepairCurve(CDtk_NurbsTables tables);
 
 // The same for a curve in a parameter plane; z is dropped. Its ends stay apart, for all of a
-// surface may have a smaller range than such a gap. Hooks at the ends are taken out too, and the
-// crowded knots of a long curve are stretched.
+// surface may have a smaller range than such a gap. Hooks at the ends are taken out too, and
+// crowded knots are stretched.
 std::optional<CDtk_RepairedNurbs> CDtk_RepairPCurve(CDtk_NurbsTables tables);

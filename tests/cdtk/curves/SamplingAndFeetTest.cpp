@@ -235,6 +235,12 @@ TEST(Feet, FollowTheStartValueTheCurveAndThePeriods) {
   auto pcurve = QuarterCircle<CDtk2d_CNurbs>();
   pcurve.SetPeriods({kTwoPi, 0});
   EXPECT_NEAR(pcurve.ParamOfPoint(pcurve.PointAt(0.3) + Dtk_2ddir(2 * kTwoPi, 0)), 0.3, 1e-6);
+
+  // Beside the seam its last leg lies nearer to the first one than to the chords of its samples.
+  auto rim = CurveOf<CDtk2d_CNurbs>(3, {{0, 0, 0}, {1, 100, 0}, {6, -1, 0}, {kTwoPi, 0, 0}});
+  rim.SetPeriods({kTwoPi, 0});
+  const double t = ParamAt(rim, 0.982);
+  EXPECT_NEAR(rim.ParamOfPoint(rim.PointAt(t)), t, 1e-6);
 }
 
 TEST(Solvers, FindTangentsOfACircle) {
