@@ -30,6 +30,16 @@ double AngleBetween(const Dtk_dir& u, const Dtk_dir& v) {
   return lengths < kNoLength ? 0 : std::acos(std::clamp(u.DotProduct(v) / lengths, -1.0, 1.0));
 }
 
+// Too far for a common end or a crossing.
+bool LieApart(const Segment& a, const Segment& b) {
+  const auto areApart = [](double a1, double a2, double b1, double b2) {
+    return std::max(a1, a2) + kSamePlace < std::min(b1, b2) ||
+           std::max(b1, b2) + kSamePlace < std::min(a1, a2);
+  };
+  return areApart(a.from.x, a.to.x, b.from.x, b.to.x) ||
+         areApart(a.from.y, a.to.y, b.from.y, b.to.y);
+}
+
 // Whether they leave a common end in one direction. Parallel ones need no test of the angle.
 bool Overlap(const Segment& segment, const Segment& edge, bool areParallel) {
   for (const Segment& s : {segment, segment.Reversed()})
@@ -83,6 +93,7 @@ bool Dtk_PolygonTriangulator::TestSegmentCrossing(int p, int q, Crossing crossin
     const auto [a, b] = GetEdge(number).ends;
     const int kind = GetEdge(number).kind;
     const Segment edge{WithoutNegativeX(GetNodePoint(a)), WithoutNegativeX(GetNodePoint(b))};
+    if (LieApart(segment, edge)) continue;
     const bool areParallel = std::abs(edge.Along().CrossProduct(segment.Along()).z) < kParallel;
     const bool sharesNode = a == p || a == q || b == p || b == q;
     if ((sharesNode || areParallel) && Overlap(segment, edge, areParallel)) return true;

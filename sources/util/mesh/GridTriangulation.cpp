@@ -165,6 +165,7 @@ void Revive(Graph& graph, int edge) {
 
 Dtk_PolygonTriangulator TriangulateOnGrid(const Dtk_mesh_face::Loops& loops, const Dtk_mesh& mesh) {
   Graph graph = Pdtk_BuildTriangulationGraph(loops, mesh);
+  if (graph.GetSplitPoint(0)) return graph;
   Pdtk_SplitBoundaryEdgesAtPoints(graph);
   Pdtk_FormTrianglesFromEdges(graph, false);
   Pdtk_CompleteTriangulation(graph);

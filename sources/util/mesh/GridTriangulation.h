@@ -5,6 +5,8 @@
 #include "sources/util/mesh/Dtk_mesh_face.h"
 
 // All steps below in their order, and the classification of the triangles. The mesh stays as it is.
+// There are no triangles when they would need a vertex on the edge of a loop: the face beyond the
+// edge lacks it, and the mesh would tear.
 Dtk_PolygonTriangulator TriangulateOnGrid(const Dtk_mesh_face::Loops& loops, const Dtk_mesh& mesh);
 
 // The loops in their plane, the outline counter-clockwise and the holes clockwise, with the edges

@@ -6,6 +6,7 @@
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/entities/Dtk_KernelData.h"
+#include "sources/util/topology/NaturalLoop.h"
 
 namespace {
 
@@ -44,8 +45,7 @@ int Dtk_StandardRevolutionSurface::Transform(const Dtk_transfo& transform) {
 }
 
 bool Dtk_StandardRevolutionSurface::IsUClosed() const {
-  constexpr double kSameLength = 1e-10;
   const Dtk_Curve& profile = *GetRevolvedCurve();
-  return profile.IsClosed() && std::abs(RangeOf(GetDomain(), Along::kU).Length() -
-                                        profile.GetDomain()->Length()) < kSameLength;
+  return profile.IsClosed() &&
+         Dtk_TopologyTools::CoversAll(RangeOf(GetDomain(), Along::kU), *profile.GetDomain());
 }

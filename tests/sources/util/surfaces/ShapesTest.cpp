@@ -101,6 +101,15 @@ TEST_P(Shapes, SimilaritiesTakeEachPointAlong) {
   }
 }
 
+// Their rounding adds up.
+TEST(RoundShapes, StayRoundWhenAxesOfSixDigitsMoveThem) {
+  const Dtk_SurfacePtr tube = Dtk_CylindricalSurface::Create({}, 1000);
+  const Dtk_transfo lean({1, 0, 0}, {0.000003, 1, 0}, {0, 0, 1}, {});
+  for (int i = 0; i < 10; ++i) ASSERT_EQ(tube->Transform(lean), dtkNoError);
+  for (const double u : {0.0, 0.8, 1.6, 2.4})
+    EXPECT_NEAR(Dtk_dir(*tube->EvaluatePoint(u, 0)).Norm(), 1000, 1e-6);
+}
+
 TEST_P(Shapes, FormAgreesAndQuestionsChangeNothing) {
   const std::string before = BytesOf(surface);
   const Dtk_NurbsSurfacePtr form = surface->ToNurbs();

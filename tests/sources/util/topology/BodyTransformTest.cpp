@@ -8,6 +8,7 @@
 #include "sources/util/curves/Dtk_IntersectCurve.h"
 #include "sources/util/curves/Dtk_ParametricCurve.h"
 #include "sources/util/entities/Dtk_Info.h"
+#include "sources/util/entities/Dtk_KernelData.h"
 #include "sources/util/surfaces/Dtk_BlendSurface.h"
 #include "sources/util/surfaces/Dtk_MeshSurface.h"
 #include "sources/util/surfaces/Dtk_StandardRevolutionSurface.h"
@@ -111,6 +112,32 @@ TEST(BodyTransform, MirrorsWhatCameFromAKernelTwice) {
     body.Transform(Dtk_transfo(kY, kX, kZ, {}, 2));
     return body.Transform(Dtk_transfo(kY, kX, kZ, {}, 2));
   });
+}
+
+// The ends are told by their parameters on the whole curve, also when that is trimmed.
+TEST(BodyTransform, AMirrorTurnsTheEndsThatAKernelLeft) {
+  constexpr uint8_t kStart = 8, kEnd = 9, kFrom = 10, kTo = 11;
+  const Dtk_BodyPtr body = MakeBlock({1, 1, 1});
+  body->EditInfo().AddAttribute("_dtk_read_xtgeom", 1);
+  const Dtk_CoedgePtr coedge = body->GetEntities<Dtk_Coedge>()[0];
+  const Dtk_CurvePtr curve = Dtk_NurbsCurve::Create(1, {0, 0, 1, 1}, {{0, 0, 0}, {4, 0, 0}}, {});
+  curve->TrimByParameters(0.25, 0.5);
+  Dtk_KernelData data(curve->EditInfo());
+  data.SetField(kStart, Dtk_pnt(1, 0, 0));
+  data.SetField(kEnd, Dtk_pnt(2, 0, 0));
+  data.SetField(kFrom, 0.25);
+  data.SetField(kTo, 0.5);
+  data.StoreIn(curve->EditInfo());
+  coedge->SetUVCurve(curve);
+
+  ASSERT_EQ(body->Transform(Dtk_transfo({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, {})), dtkNoError);
+  const Dtk_CurvePtr turned = coedge->GetUVCurve();
+  const Dtk_KernelData kept(*turned->GetInfo());
+  EXPECT_EQ(*kept.GetField<Dtk_pnt>(kStart), (Dtk_pnt{2, 0, 0}));
+  EXPECT_EQ(*kept.GetField<Dtk_pnt>(kEnd), (Dtk_pnt{1, 0, 0}));
+  EXPECT_EQ(*kept.GetField<double>(kFrom), turned->GetParamMin());
+  EXPECT_EQ(*kept.GetField<double>(kTo), turned->GetParamMax());
+  EXPECT_EQ(turned->StartPoint(), (Dtk_pnt{2, 0, 0}));
 }
 
 TEST_F(BodySimplification, KeepsTheVolume) {
