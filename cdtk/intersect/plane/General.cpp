@@ -54,6 +54,21 @@ Outcome SearchInEvenPlane(const CurvePair& pair, const EvenPlane& even) {
   return outcome.hits.empty() ? outcome : pair.RefineResults(outcome.hits);
 }
 
+// Where curves touch, solutions stop on either side of the place, on a large surface well apart.
+// Between them the curves are no farther from each other than there.
+bool AreOneTouch(const CurvePair& pair, const Hit& a, const Hit& b) {
+  constexpr double kWidest = 1e-4;  // of the range; along an overlap hits are farther apart
+  constexpr uint32_t kInside = kInside1 | kInside2;
+  const auto gapAt = [&](double share) {
+    return pair.Distance(pair.curve1.PointAt(std::lerp(a.t1, b.t1, share)),
+                         pair.curve2.PointAt(std::lerp(a.t2, b.t2, share)));
+  };
+  return (a.flags & b.flags & kInside) == kInside &&
+         std::abs(b.t1 - a.t1) < kWidest * pair.curve1.Range().Length() &&
+         std::abs(b.t2 - a.t2) < kWidest * pair.curve2.Range().Length() &&
+         gapAt(kUnevenPart) <= std::max(gapAt(0), gapAt(1));
+}
+
 // Of two hits at one place, the later one stays when it lies inside the first curve.
 Hits WithoutDuplicates(const CurvePair& pair, Hits hits) {
   constexpr double kNearInPlane = 0.1, kOnePoint = 0.001;
@@ -61,7 +76,8 @@ Hits WithoutDuplicates(const CurvePair& pair, Hits hits) {
   Hits kept;
   for (const Hit& hit : hits) {
     if (kept.empty() || Distance(kept.back().point, hit.point) > kNearInPlane ||
-        pair.Distance(kept.back().point, hit.point) > kOnePoint) {
+        (pair.Distance(kept.back().point, hit.point) > kOnePoint &&
+         !AreOneTouch(pair, kept.back(), hit))) {
       kept.push_back(hit);
     } else if (hit.flags & kInside1) {
       kept.back() = hit;

@@ -184,9 +184,9 @@ class Search {
       if (reached.distance < m_pair.tolerance) AcceptEndRecord(reached, m_pair.tolerance);
     };
     for (const size_t j : {size_t{0}, m_b.ChordCount()})
-      tryFrom(m_pair.curve1.ParamOfPoint(m_b.points[j]), m_b.ParamAt(j));
+      tryFrom(m_pair.curve1.ParamOfPoint(m_b.points[j]), m_b.params[j]);
     for (const size_t i : {size_t{0}, m_a.ChordCount()})
-      tryFrom(m_a.ParamAt(i), m_pair.curve2.ParamOfPoint(m_a.points[i]));
+      tryFrom(m_a.params[i], m_pair.curve2.ParamOfPoint(m_a.points[i]));
   }
 
   void AddClosestApproach() {
