@@ -61,7 +61,7 @@ struct Crossing : CDtkTopo_SectionPoint {
   CDtkIntCv2d_Result hit{};
   bool refined = false;
   bool tangent = false;
-  bool looseEnds = false;  // it has moved, so that the ends are told by tolerances
+  bool looseEnds = false;  // it has moved, or lies beside an end: tolerances tell the ends
 };
 
 }  // namespace

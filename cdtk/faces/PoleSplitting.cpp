@@ -14,8 +14,11 @@ std::vector<Dtk_pnt> PolesOf(const CDtk3d_Surf& surface) {
   for (const Along along : kBothDirections) {
     const CDtk3d_ParamRange& range = surface.Range(along);
     const double middle = surface.Range(Across(along)).Middle();
-    if (range.startIsPoint) poles.push_back(surface.PointAt(cdtk::Uv(along, range.min, middle)));
-    if (range.endIsPoint) poles.push_back(surface.PointAt(cdtk::Uv(along, range.max, middle)));
+    const auto poleAt = [&](double bound) {
+      return surface.PointAt(cdtk::Uv(along, bound, middle));
+    };
+    if (range.startIsPoint) poles.push_back(poleAt(range.boundMin));
+    if (range.endIsPoint) poles.push_back(poleAt(range.boundMax));
   }
   return poles;
 }

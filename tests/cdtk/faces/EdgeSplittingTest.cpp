@@ -174,4 +174,16 @@ TEST_F(EdgeSplitting, AnEdgeOverAPoleGetsAVertexThereOnce) {
     EXPECT_NEAR(face.Surface()->PointAt(coedge->GetMidPoint2d()).x, 0, 1e-3);
 }
 
+// Where the surface's range was cut, it ends at no pole.
+TEST_F(EdgeSplitting, TheRimOfACapStaysWhole) {
+  const Surface ball = NurbsBall(10);
+  for (const Dtk_Range& half : {Dtk_Range{0, 1}, {1, 2}}) {
+    ball->SetRange(kV, half.start, half.end);
+    CDtkTopo_Face& cap =
+        Face(ball->Clone(), {{{Circle({}, 10), false, CDtk2d_Line::Through({0, 1}, {4, 1})}}});
+    SplitEdgesAtPoles(cap, 1e-3, 1e-3);
+    EXPECT_EQ(cap.CountCoEdges(), 1);
+  }
+}
+
 }  // namespace

@@ -339,6 +339,21 @@ TEST(PeriodCentring, TheFaceLiesBetweenTheTwoLoopsRoundIt) {
   }
 }
 
+// Its sides are 2 mm long.
+TEST(PeriodCentring, AHoleBesideALoopRoundALargeBallIsTurned) {
+  LoopsInUV loops(std::make_shared<CDtk3d_Sphere>(10'000, kFrame));
+  const CDtk3d_Surf& ball = *loops.face->Surface();
+  loops.AddLoop(WayRound(ball, kU, 0, true), FlagOfWayRound(kU));
+  constexpr double kSide = 2e-4;
+  loops.body.AddLoop(
+      *loops.face, loops.body.OutlineOn(
+                       ball, {{-1, 1}, {-1 + kSide, 1}, {-1 + kSide, 1 + kSide}, {-1, 1 + kSide}}));
+  const CDtkTopo_Wire& hole = *loops.face->Wires().Last();
+  ASSERT_GT(hole.GetSignedArea(), 0);
+  CloseSeamLoops(*loops.face);
+  EXPECT_LT(hole.GetSignedArea(), 0);
+}
+
 TEST(PeriodCentring, WhatLiesBesideTheFaceStaysAPieceOfItsOwn) {
   const struct {
     bool isOverSeam;

@@ -305,6 +305,26 @@ TEST(Rebuilding, LooseCoEdgesComeBack) {
   }
 }
 
+// The loop closes at the pole only once it has been bridged there.
+TEST(Rebuilding, LooseCoEdgesFollowALoopWithACornerAtAPole) {
+  const SolidBuilder::Surface ball =
+      CDtk3d_SRevol::FromSurface(CDtk3d_Sphere(10, SolidBuilder::Level(0)));
+  const double pole = ball->Range(kV).boundMax;
+  SolidBuilder body;
+  body.solid.AddShell();
+  SolidBuilder::Loop octant = body.OutlineOn(*ball, {{1, pole}, {1, pole - 1}, {2, pole - 1}});
+  octant.back() = body.OutlineOn(*ball, {{2, pole - 1}, {2, pole}}).front();
+  octant.back().edge->SetStartVertex(octant[1].edge->EndVertex());
+  octant.back().edge->SetEndVertex(octant[0].edge->StartVertex());
+  CDtkTopo_Face& face = body.Face(ball, {octant});
+  body.AddLoop(face, {body.OutlineOn(*ball, {{1.4, pole - 0.6}, {1.6, pole - 0.6}}).front()});
+  CDtkTopo_CoEdge& loose = *face.Wires().Last()->CoEdges().First();
+  loose.Clear(CoEdgeFlag::kInLoop);
+  const Dtk_pnt middle = ball->PointAt({1.5, pole - 0.6});
+  EXPECT_EQ(RebuildLoops(face, kUsual, kTolerance), LoopState::kClosed);
+  EXPECT_TRUE(face.Surface()->PointAt(loose.GetMidPoint2d()).IsEqual(middle, 1e-9));
+}
+
 TEST(Rebuilding, AMissingSideIsBridgedOnRequest) {
   for (const LoopModes mode : {kUsual, kUsual & ~LoopModes{LoopMode::kBridgeLoosely}}) {
     SolidBuilder body;
