@@ -4,7 +4,6 @@
 #include <limits>
 #include <unordered_map>
 
-#include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/Dtk_Point.h"
 #include "sources/util/surfaces/Dtk_Surface.h"
 #include "sources/util/topology/Dtk_Lump.h"
@@ -107,14 +106,6 @@ std::optional<Dtk_pnt> PointOf(const Dtk_Vertex* vertex) {
 double DistanceBetween(const Dtk_Vertex* a, const Dtk_Vertex* b) {
   const std::optional<Dtk_pnt> from = PointOf(a), to = PointOf(b);
   return from && to ? (*to - *from).Norm() : std::numeric_limits<double>::infinity();
-}
-
-double MiddleParameterOf(const Dtk_Curve& curve) {
-  return (curve.GetParamMin() + curve.GetParamMax()) / 2;
-}
-
-Dtk_pnt MiddlePointOf(const Dtk_Curve& curve) {
-  return curve.EvaluatePoint(MiddleParameterOf(curve)).value;
 }
 
 bool LiesOnMesh(const Dtk_Coedge& coedge) {

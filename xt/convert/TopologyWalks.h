@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "sources/util/curves/CurveMiddle.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Coedge.h"
@@ -48,9 +49,6 @@ std::vector<const Dtk_Edge*> FreeEdgesOf(const Dtk_Shell& shell);  // used once,
 std::optional<Dtk_pnt> PointOf(const Dtk_Vertex* vertex);
 // Endless when one of them has no point.
 double DistanceBetween(const Dtk_Vertex* a, const Dtk_Vertex* b);
-
-double MiddleParameterOf(const Dtk_Curve& curve);  // as it is trimmed
-Dtk_pnt MiddlePointOf(const Dtk_Curve& curve);
 
 bool LiesOnMesh(const Dtk_Coedge& coedge);
 size_t DtkXt_CountMeshFaceCoedges(const Dtk_Edge& edge);  // 0 when it has fewer than two coedges
