@@ -71,6 +71,10 @@ Contour RoundHole(const Dtk_pnt& centre, double radius) {
   return {Dtk_Ellipse::CreateCircle({centre, -kZ, kX}, radius)};
 }
 
+Contour SquareHole(double x, double y, double side) {
+  return PolygonContour({{x, y, 0}, {x, y + side, 0}, {x + side, y + side, 0}, {x + side, y, 0}});
+}
+
 // --- Vertices, edges and loops ---
 
 BodyBuilder::Ring BodyBuilder::Backwards(const Ring& ring) {
@@ -83,6 +87,12 @@ BodyBuilder::Ring BodyBuilder::Backwards(const Ring& ring) {
 BodyBuilder::Side BodyBuilder::Between(Side side, const Dtk_pnt& uvStart, const Dtk_pnt& uvEnd) {
   side.uvCurve = side.isAlong ? Dtk_Line::Create(uvStart, uvEnd) : Dtk_Line::Create(uvEnd, uvStart);
   return side;
+}
+
+BodyBuilder::Ring BodyBuilder::Between(Ring sides, const std::vector<Dtk_pnt>& uvCorners) {
+  for (size_t i = 0; i < sides.size(); ++i)
+    sides[i] = Between(sides[i], uvCorners.at(i), uvCorners.at((i + 1) % sides.size()));
+  return sides;
 }
 
 Dtk_VertexPtr BodyBuilder::Vertex(const Dtk_pnt& point) {
@@ -127,6 +137,12 @@ BodyBuilder::Ring BodyBuilder::RingAt(const Contour& contour, double height) {
   for (const Dtk_CurvePtr& curve : contour)
     ring.push_back(SideOn(Moved(curve, Dtk_transfo(kX, kY, kZ, {0, 0, height}))));
   return ring;
+}
+
+BodyBuilder::Ring BodyBuilder::RingBetween(const Dtk_CurvePtr& first, const Dtk_CurvePtr& second) {
+  return {SideOn(first), SideOn(Dtk_Line::Create(first->EndPoint(), second->EndPoint())),
+          Backwards(SideOn(second)),
+          SideOn(Dtk_Line::Create(second->StartPoint(), first->StartPoint()))};
 }
 
 // The ring has the face to its left in (u, v).
@@ -288,6 +304,14 @@ BodyBuilder::Faces BodyBuilder::Turned(std::initializer_list<ProfilePoint> corne
   std::vector<TurnedWall> walls;
   for (auto to = corners.begin() + 1; to != corners.end(); ++to)
     walls.push_back(StraightWall(to[-1], *to));
+  return Turned(walls);
+}
+
+BodyBuilder::Faces BodyBuilder::Capped(const TurnedWall& wall) {
+  const Dtk_pnt start = wall.profile->StartPoint(), end = wall.profile->EndPoint();
+  std::vector<TurnedWall> walls = {wall};
+  if (start.x > kGrid) walls.insert(walls.begin(), StraightWall({0, start.z}, {start.x, start.z}));
+  if (end.x > kGrid) walls.push_back(StraightWall({end.x, end.z}, {0, end.z}));
   return Turned(walls);
 }
 

@@ -31,6 +31,7 @@ using Contour = std::vector<Dtk_CurvePtr>;
 Contour PolygonContour(const std::vector<Dtk_pnt>& corners);
 Contour RectangleContour(const Dtk_pnt& corner, double width, double depth);
 Contour RoundHole(const Dtk_pnt& centre, double radius);
+Contour SquareHole(double x, double y, double side = 1);
 
 // In the half plane y = 0, x >= 0.
 struct ProfilePoint {
@@ -61,6 +62,7 @@ class BodyBuilder {
   Faces Block(const Dtk_pnt& corner, const Dtk_dir& size);
   Faces Turned(const std::vector<TurnedWall>& walls);
   Faces Turned(std::initializer_list<ProfilePoint> corners);
+  Faces Capped(const TurnedWall& wall);  // with flat walls from the axis to its ends, and back
 
   // --- Walls ---
   TurnedWall StraightWall(const ProfilePoint& from, const ProfilePoint& to) const;
@@ -80,9 +82,12 @@ class BodyBuilder {
   static Side Backwards(Side side) { return {side.edge, !side.isAlong, side.uvCurve}; }
   static Ring Backwards(const Ring& ring);
   static Side Between(Side side, const Dtk_pnt& uvStart, const Dtk_pnt& uvEnd);  // straight
+  static Ring Between(Ring sides, const std::vector<Dtk_pnt>& uvCorners);  // each up to the next
 
   Side SideOn(const Dtk_CurvePtr& curve);
   Ring RingAt(const Contour& contour, double height = 0);  // above where its curves are
+  // Round a strip between two curves that run alike, the first of them forwards.
+  Ring RingBetween(const Dtk_CurvePtr& first, const Dtk_CurvePtr& second);
   Dtk_OrientedFace Face(const Dtk_SurfacePtr& surface, const Dtk_Domain& box, bool looksOut,
                         const std::vector<Ring>& rings);
 

@@ -21,10 +21,6 @@ namespace {
 using testing::ElementsAre;
 using AsItIs = Conversion;
 
-Contour SquareHole(double x, double y) {
-  return PolygonContour({{x, y, 0}, {x, y + 1, 0}, {x + 1, y + 1, 0}, {x + 1, y, 0}});
-}
-
 TEST_F(AsItIs, HolesThatTouchAreOneLoop) {
   BodyBuilder builder;
   // Three in a row, a fourth that closes a ring with them, and one alone.
@@ -217,15 +213,15 @@ void TearSplines(const Dtk_Body& body, double gap) {
 }
 
 TEST_F(AsItIs, AGapAtTheSeamOfASplineIsClosedOrReported) {
-  const auto shape = std::ranges::find(KnownShapes(), "extruded spline", &KnownShape::name);
+  const KnownShape& shape = KnownShapeNamed("extruded spline");
   for (const bool hasUVCurves : {true, false}) {
     for (const double gap : {4e-8, 4e-6, 1e-4}) {
       BodyBuilder builder({.hasUVCurves = hasUVCurves});
-      const Dtk_BodyPtr body = shape->make(builder);
+      const Dtk_BodyPtr body = shape.make(builder);
       TearSplines(*body, gap);
       const Converted repaired = Convert(Dtk_Body::CreateCopy(*body));
       ASSERT_EQ(repaired.bodies.size(), 1u);
-      EXPECT_NEAR(repaired.bodies[0].volume / shape->volume, 1, 1e-4);
+      EXPECT_NEAR(repaired.bodies[0].volume / shape.volume, 1, 1e-4);
 
       const bool canClose = gap < 1e-5;
       const Converted found = Try(Unrepaired(body));
@@ -233,7 +229,7 @@ TEST_F(AsItIs, AGapAtTheSeamOfASplineIsClosedOrReported) {
       EXPECT_EQ(found.Reports(XtReport::kSurfaceInvalid), !canClose);
       if (!canClose) continue;
       EXPECT_THAT(found.bodies.at(0).faults, testing::IsEmpty());
-      EXPECT_NEAR(found.bodies[0].volume / shape->volume, 1, 1e-6);
+      EXPECT_NEAR(found.bodies[0].volume / shape.volume, 1, 1e-6);
     }
   }
 }
@@ -263,9 +259,9 @@ TEST_F(AsItIs, AWallWithAGapIsWholeOrReported) {
 
 // A curve that was laid across a gap too wide to close leaps to the other side of the surface.
 TEST_F(AsItIs, NoFaceGoesRoundASurfaceWithAGap) {
-  const auto shape = std::ranges::find(KnownShapes(), "extruded spline", &KnownShape::name);
+  const KnownShape& shape = KnownShapeNamed("extruded spline");
   BodyBuilder builder({.hasSeams = false});
-  const Dtk_BodyPtr body = shape->make(builder);
+  const Dtk_BodyPtr body = shape.make(builder);
   TearSplines(*body, 0.006);
   for (const Dtk_CoedgePtr& coedge : body->GetEntities<Dtk_Coedge>()) {
     const Dtk_FacePtr face = *coedge->GetFace();
