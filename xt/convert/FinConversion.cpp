@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "sources/util/curves/Dtk_NurbsCurve.h"
-#include "sources/util/surfaces/Dtk_Surface.h"
+#include "sources/util/topology/EdgeQueries.h"
 #include "xt/convert/BodyNodeLists.h"
 #include "xt/convert/CurveConversion.h"
 #include "xt/convert/EdgeConversion.h"
@@ -30,12 +30,7 @@ bool AllCoedges(const Dtk_Edge& edge, const Predicate& holds) {
 std::optional<Dtk_pnt> MiddleOf(const XtCoedgeUse& use) {
   if (const Dtk_CurvePtr curve = use.edge->GetCurve(Dtk_Edge::Trim::kAsStored))
     return MiddlePointOf(*curve);
-  const Dtk_FacePtr face = use.coedge->GetFace().value;
-  const Dtk_SurfacePtr surface = face ? face->GetSurface(Dtk_Face::Bounds::kAsStored) : nullptr;
-  if (!surface || !use.coedge->GetUVCurve()) return std::nullopt;
-  const Dtk_pnt uv = MiddlePointOf(*use.coedge->GetUVCurve());
-  const Dtk_Result<Dtk_pnt> point = surface->EvaluatePoint(uv.x, uv.y);
-  return point ? std::optional(*point) : std::nullopt;
+  return Dtk_TopologyTools::MiddleInFace(*use.coedge);
 }
 
 // --- Which curve ---

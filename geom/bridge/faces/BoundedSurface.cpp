@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "geom/bridge/surfaces/AxisSides.h"
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/CurveMiddle.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/surfaces/Dtk_OffsetSurface.h"
 #include "sources/util/surfaces/Dtk_TransformedSurface.h"
-#include "sources/util/surfaces/Similarity.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Edge.h"
 #include "sources/util/topology/Dtk_Loop.h"

@@ -1,21 +1,20 @@
 #include "geom/bridge/faces/DtkToCDtk_Edge.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "cdtk/curves/ShortCurve.h"
-#include "cdtk/surfaces/CDtk3d_Surf.h"
 #include "geom/bridge/curves/CurveSource.h"
 #include "geom/bridge/curves/DtkToCDtk_Curve.h"
 #include "geom/bridge/faces/DtkToCDtk_Vertex.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/CurveMiddle.h"
 #include "sources/util/curves/Dtk_Point.h"
-#include "sources/util/surfaces/Dtk_Surface.h"
 #include "sources/util/topology/Dtk_Coedge.h"
-#include "sources/util/topology/Dtk_Face.h"
 #include "sources/util/topology/Dtk_Loop.h"
+#include "sources/util/topology/EdgeQueries.h"
 #include "sources/util/topology/FaceTools.h"
 #include "sources/util/topology/TopologyCopy.h"
 
@@ -190,7 +189,8 @@ void PartVertices(const CDtk3d_Curve& curve, CDtkTopo_Vertex& start, CDtkTopo_Ve
 std::optional<Dtk_pnt> MiddleInFaces(const Dtk_Edge& edge) {
   for (size_t i = 0; i < edge.GetNumCoedges(); ++i) {
     const Dtk_CoedgePtr coedge = edge.GetCoedge(i).value;
-    if (const auto middle = coedge ? MiddleInFace(*coedge) : std::nullopt) return middle;
+    if (const auto middle = coedge ? Dtk_TopologyTools::MiddleInFace(*coedge) : std::nullopt)
+      return middle;
   }
   return std::nullopt;
 }
@@ -364,15 +364,6 @@ bool IsStump(const CDtk3d_Curve& curve, const Ends& vertices) {
 }
 
 }  // namespace
-
-std::optional<Dtk_pnt> MiddleInFace(const Dtk_Coedge& coedge) {
-  const Dtk_FacePtr face = coedge.GetUVCurve() ? coedge.GetFace().value : nullptr;
-  const Dtk_SurfacePtr surface = face ? face->GetSurface(Dtk_Face::Bounds::kAsStored) : nullptr;
-  if (!surface) return std::nullopt;
-  const Dtk_pnt uv = MiddlePointOf(*coedge.GetUVCurve());
-  const Dtk_Result<Dtk_pnt> point = surface->EvaluatePoint(uv.x, uv.y);
-  return point ? std::optional(*point) : std::nullopt;
-}
 
 CDtkTopo_Edge* DtkToCDtk_Edge(CDtkTopo_Solid& solid, const Dtk_EdgePtr& edge, ShapeTable& shapes,
                               CurveSense sense) {

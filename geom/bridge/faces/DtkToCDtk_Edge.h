@@ -2,8 +2,6 @@
 // ask that first, since each call here makes a new one.
 #pragma once
 
-#include <optional>
-
 #include "geom/bridge/faces/ShapeTable.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Edge.h"
@@ -16,6 +14,3 @@ enum class CurveSense { kTrust, kVerify };
 // gets EdgeFlag::kAwaitsCurve. Null for null.
 CDtkTopo_Edge* DtkToCDtk_Edge(CDtkTopo_Solid& solid, const Dtk_EdgePtr& edge, ShapeTable& shapes,
                               CurveSense sense);
-
-// Where its face has the middle of an edge, by the coedge's curve in (u, v).
-std::optional<Dtk_pnt> MiddleInFace(const Dtk_Coedge& coedge);

@@ -8,6 +8,7 @@
 #include "geom/bridge/surfaces/CDtk_SurfToDtkSurface.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/surfaces/Dtk_OffsetSurface.h"
+#include "sources/util/topology/EdgeQueries.h"
 
 using cdtk::Coordinate;
 using cdtk::Distance;
@@ -57,7 +58,8 @@ bool LoopToWire::IsRefutedByNeighbour(const Use& use) const {
   if (Deviation(*use.pcurve, curve) <= limit) return false;
   for (size_t i = 0; i < use.sourceEdge->GetNumCoedges(); ++i) {
     const Dtk_CoedgePtr other = use.sourceEdge->GetCoedge(i).value;
-    const auto point = other && other != use.source ? MiddleInFace(*other) : std::nullopt;
+    const auto point =
+        other && other != use.source ? Dtk_TopologyTools::MiddleInFace(*other) : std::nullopt;
     if (point &&
         Distance(curve.ProjectPoint(*point, std::nullopt, kTolerance).P, *point) <= kAtCurve)
       return true;

@@ -9,8 +9,8 @@
 #include "numeric/PeriodicValue.h"
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/curves/Dtk_Polyline.h"
-#include "sources/util/surfaces/Similarity.h"
 
 namespace {
 

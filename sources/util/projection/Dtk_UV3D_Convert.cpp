@@ -3,13 +3,13 @@
 #include <cmath>
 #include <numbers>
 
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/projection/AnalyticFeet.h"
 #include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_PlaneSurface.h"
-#include "sources/util/surfaces/Similarity.h"
 #include "sources/util/surfaces/SurfaceClosure.h"
 
 namespace {

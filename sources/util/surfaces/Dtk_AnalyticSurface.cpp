@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/entities/Dtk_KernelData.h"
-#include "sources/util/surfaces/Similarity.h"
 
 Dtk_Result<Dtk_pnt> Dtk_AnalyticSurface::EvaluatePoint(double u, double v) const {
   const Dtk_RevolutionFrame& frame = GetFrame();

@@ -1,8 +1,8 @@
 #include "sources/util/surfaces/Dtk_ConicalSurface.h"
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/curves/Dtk_Line.h"
-#include "sources/util/surfaces/Similarity.h"
 
 namespace {
 

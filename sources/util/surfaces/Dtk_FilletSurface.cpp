@@ -5,13 +5,13 @@
 #include <utility>
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/BaseTypes/session/Dtk_API.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/GeometryReference.h"
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/ProfileCurve.h"
-#include "sources/util/surfaces/Similarity.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 #include <cmath>
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/BaseTypes/geometry/SurfaceNormal.h"
 #include "sources/util/GeometryReference.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/entities/Dtk_KernelData.h"
 #include "sources/util/surfaces/DerivativeTable.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
-#include "sources/util/surfaces/Similarity.h"
 #include "sources/util/surfaces/SurfaceClosure.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "sources/util/surfaces/Dtk_SphericalSurface.h"
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/curves/Dtk_Curve.h"
-#include "sources/util/surfaces/Similarity.h"
 
 Dtk_SphericalSurfacePtr Dtk_SphericalSurface::Create(const Dtk_RevolutionFrame& frame,
                                                      double radius) {

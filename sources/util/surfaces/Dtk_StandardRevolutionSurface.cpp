@@ -6,7 +6,6 @@
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/entities/Dtk_Info.h"
 #include "sources/util/entities/Dtk_KernelData.h"
-#include "sources/util/topology/NaturalLoop.h"
 
 namespace {
 
@@ -46,6 +45,5 @@ int Dtk_StandardRevolutionSurface::Transform(const Dtk_transfo& transform) {
 
 bool Dtk_StandardRevolutionSurface::IsUClosed() const {
   const Dtk_Curve& profile = *GetRevolvedCurve();
-  return profile.IsClosed() &&
-         Dtk_TopologyTools::CoversAll(RangeOf(GetDomain(), Along::kU), *profile.GetDomain());
+  return profile.IsClosed() && CoversAll(RangeOf(GetDomain(), Along::kU), *profile.GetDomain());
 }

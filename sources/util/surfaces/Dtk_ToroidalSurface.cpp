@@ -1,7 +1,7 @@
 #include "sources/util/surfaces/Dtk_ToroidalSurface.h"
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
-#include "sources/util/surfaces/Similarity.h"
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 
 namespace {
 

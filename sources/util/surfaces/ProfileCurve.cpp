@@ -4,12 +4,12 @@
 #include <array>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/GeometryCopy.h"
 #include "sources/util/curves/Dtk_CurveHermiteSampler.h"
 #include "sources/util/curves/Dtk_Ellipse.h"
 #include "sources/util/curves/Dtk_Line.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
-#include "sources/util/surfaces/Similarity.h"
 
 namespace {
 

@@ -31,10 +31,17 @@ inline bool HasEnds(const Dtk_Domain& box) {
   return IsEnd(box.uMin) && IsEnd(box.uMax) && IsEnd(box.vMin) && IsEnd(box.vMax);
 }
 
+inline constexpr double kSixDigits = 1e-5;  // so much of a range or size their rounding may take
+
+// Whether a side of a box covers the surface's whole range, if only in six digits.
+inline bool CoversAll(const Dtk_Range& side, const Dtk_Range& whole) {
+  return side.Length() >= (1 - kSixDigits) * whole.Length();
+}
+
 // Of an angle, which may have come with six digits. The middle of such a range tells nothing.
 inline bool IsWholeTurn(const Dtk_Range& range) {
-  constexpr double kSixDigits = 5e-6;
-  return range.Length() > 2 * std::numbers::pi - kSixDigits;
+  constexpr double kRounding = 5e-6;
+  return range.Length() > 2 * std::numbers::pi - kRounding;
 }
 
 // The box after both parameters have grown by a factor. A side without end stays where it is.

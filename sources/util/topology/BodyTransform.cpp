@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/curves/Dtk_Curve.h"
 #include "sources/util/curves/Dtk_NurbsCurve.h"
 #include "sources/util/curves/Dtk_Point.h"
@@ -14,7 +15,6 @@
 #include "sources/util/surfaces/Dtk_LinearExtrusionSurface.h"
 #include "sources/util/surfaces/Dtk_NurbsSurface.h"
 #include "sources/util/surfaces/Dtk_WrappingSurface.h"
-#include "sources/util/surfaces/Similarity.h"
 #include "sources/util/topology/Dtk_Body.h"
 #include "sources/util/topology/Dtk_Coedge.h"
 #include "sources/util/topology/Dtk_Edge.h"
