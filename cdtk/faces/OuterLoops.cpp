@@ -1,6 +1,7 @@
 #include "cdtk/faces/OuterLoops.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "cdtk/faces/FaceSense.h"
 #include "cdtk/faces/LoopMeasures.h"
@@ -25,10 +26,17 @@ Loops LoopsOf(const CDtkTopo_Face& face, bool marked) {
 bool GoesRound(const CDtkTopo_Wire& wire) {
   constexpr double kMostOfPeriod = 0.9;
   const CDtk3d_Surf* surface = wire.Face()->Surface();
-  return surface && std::ranges::any_of(kBothDirections, [&](Along along) {
-           const CDtk3d_ParamRange& range = surface->Range(along);
-           return range.HasSeam() && !wire.IsClosedInUV(kMostOfPeriod * range.WrapLength());
-         });
+  if (!surface) return false;
+  for (const CDtkTopo_CoEdge& coedge : wire.CoEdges()) {
+    const Dtk_2ddir gap = wire.GetNextCoEdge(coedge).GetStartPoint2d() - coedge.GetEndPoint2d();
+    for (const Along along : kBothDirections) {
+      const CDtk3d_ParamRange& range = surface->Range(along);
+      if (range.HasSeam() &&
+          std::abs(cdtk::Coordinate(gap, along)) > kMostOfPeriod * range.WrapLength())
+        return true;
+    }
+  }
+  return false;
 }
 
 class Splitter {

@@ -5,6 +5,7 @@
 #include "cdtk/faces/LoopMeasures.h"
 #include "cdtk/surfaces/CDtk3d_SMesh.h"
 #include "cdtk/surfaces/RangeRules.h"
+#include "cdtk/surfaces/analytic/CDtk3d_Sphere.h"
 #include "cdtk/surfaces/nurbs/CDtk3d_SNurbs.h"
 #include "cdtk/surfaces/swept/CDtk3d_SExtrud.h"
 #include "cdtk/surfaces/swept/CDtk3d_SRevol.h"
@@ -248,6 +249,20 @@ TEST_F(FaceBridge, TheDomainFollowsTheSurfaceThatIsConverted) {
       EXPECT_TRUE(uv.y == box.vMin || uv.y == box.vMax) << uv.y;
     }
   }
+}
+
+// The outline is 2 mm wide, on a ball of 10 m.
+TEST_F(FaceBridge, ASmallOutlineOnALargeBallIsTheOuterLoop) {
+  const auto ball = std::make_shared<CDtk3d_Sphere>(10'000, SolidBuilder::Level(0));
+  const auto triangle = [&](double size, bool isHole) {
+    SolidBuilder::Polygon corners{{1, 0.5}, {1 + size, 0.5}, {1, 0.5 + size}};
+    if (isHole) std::ranges::reverse(corners);
+    return builder.OutlineOn(*ball, corners);
+  };
+  const auto rebuilt = Back(builder.Face(ball, {triangle(5e-5, true), triangle(2e-4, false)}));
+  ASSERT_TRUE(rebuilt);
+  EXPECT_EQ(rebuilt->face->GetLoop(0).value->IsOuter(), Dtk_Mark::kNo);
+  EXPECT_EQ(rebuilt->face->GetLoop(1).value->IsOuter(), Dtk_Mark::kYes);
 }
 
 TEST_F(FaceBridge, NurbsSurfacesAreCutOrProlongedToTheirFace) {

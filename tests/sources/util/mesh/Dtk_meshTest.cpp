@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <random>
 
 #include "sources/util/BaseTypes/geometry/Dtk_transfo.h"
@@ -93,6 +95,18 @@ TEST(Dtk_mesh, SaysWhatItCannotReadOrWrite) {
   EXPECT_FALSE(mesh->UsesTextureCoordinates());
   EXPECT_EQ(mesh->SetTextureCoordinates(0, 0, -0.5f), Dtk_MeshAnswer::kDone);
   EXPECT_TRUE(mesh->UsesTextureCoordinates());
+}
+
+TEST(Dtk_mesh, KnowsTheFlatCornerOfAPentagon) {
+  const Dtk_meshPtr mesh = Dtk_mesh::Create(kPosition);
+  for (const Dtk_pnt& corner : {Dtk_pnt{}, {1, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {1, -1, 0}})
+    mesh->AddVertex({.position = corner});
+  std::array<uint32_t, 5> house{0, 5, 2, 3, 4}, square{0, 1, 2, 3, 4};
+  EXPECT_EQ(mesh->FindFlatPentagonCorner(house), -1);
+  for (const int flat : {1, 0, 4, 3, 2}) {
+    EXPECT_EQ(mesh->FindFlatPentagonCorner(square), flat);
+    std::ranges::rotate(square, square.begin() + 1);
+  }
 }
 
 TEST(Dtk_mesh, CopiesShareTheAttributesAndOwnTheirFaces) {
