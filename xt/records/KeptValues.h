@@ -10,40 +10,6 @@
 #include "sources/util/entities/Dtk_KernelData.h"
 #include "xt/model/DtkXtNode.h"
 
-enum XtKeptKey : uint8_t {
-  kKeptConePoint = 0,
-  kKeptCentre = 2,
-  kKeptXAxis = 4,
-  kKeptRadius = 5,
-  kKeptKnotType = 6,
-  kKeptCurveForm = 7,
-  kKeptTrimStart = 8,
-  kKeptTrimEnd = 9,
-  kKeptTrimStartParameter = 10,
-  kKeptTrimEndParameter = 11,
-  kKeptSense = 12,
-  kKeptMajorRadius = 14,
-  kKeptMinorRadius = 15,
-  kKeptAxis = 16,
-  kKeptSine = 17,
-  kKeptCosine = 18,
-  kKeptBase = 19,
-  kKeptStartParameter = 20,
-  kKeptEndParameter = 21,
-  kKeptStart = 22,
-  kKeptEnd = 23,
-  kKeptSweep = 24,
-  kKeptScale = 25,
-  kKeptUKnotType = 26,
-  kKeptVKnotType = 27,
-  kKeptSurfaceForm = 28,
-  kKeptBounds = 29,  // the first of eight
-  kKeptSelfIntersection = 37,
-  kKeptBoundKinds = 38,  // the first of eight
-  kKeptOffset = 46,
-  kKeptOffsetCheck = 47,
-};
-
 class XtKeptValues {
  public:
   explicit XtKeptValues(const Dtk_Entity* entity) {
@@ -79,7 +45,7 @@ class XtKeptValues {
 };
 
 // The first field of that key.
-inline std::optional<int32_t> GetKeptKernelInt(const Dtk_InfoPtr& info, XtKeptKey key) {
+inline std::optional<int32_t> GetKeptKernelInt(const Dtk_InfoPtr& info, Dtk_KernelKey key) {
   return info ? Dtk_KernelData(*info).GetField<int32_t>(key) : std::nullopt;
 }
 

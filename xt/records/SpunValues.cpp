@@ -58,8 +58,8 @@ Dtk_Range ArcBetween(const std::vector<double>& crossings, const Dtk_Range& rang
 }
 
 // Kept data say with a huge number that there is none.
-void ReplaceByKept(XtSpunValues::End& end, const XtKeptValues& kept, XtKeptKey point,
-                   XtKeptKey parameter) {
+void ReplaceByKept(XtSpunValues::End& end, const XtKeptValues& kept, Dtk_KernelKey point,
+                   Dtk_KernelKey parameter) {
   constexpr double kNone = 1e10;
   if (const auto value = kept.Get<Dtk_pnt>(point))
     end.point = std::abs(value->x) > kNone ? std::nullopt : value;

@@ -131,7 +131,7 @@ Dtk_transfo MapOfSpun(const DtkParasolidWriteContext& context, const DtkXtNode& 
   return {map.GetYdir(), map.GetXdir(), map.GetZdir(), map.GetOrigin()};
 }
 
-void ReplaceByKept(XtFrame& frame, const XtKeptValues& kept, XtKeptKey origin) {
+void ReplaceByKept(XtFrame& frame, const XtKeptValues& kept, Dtk_KernelKey origin) {
   kept.Replace(frame.origin, origin);
   kept.ReplaceDirection(frame.axis, kKeptAxis);
   kept.ReplaceDirection(frame.xAxis, kKeptXAxis);

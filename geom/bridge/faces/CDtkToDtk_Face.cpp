@@ -101,9 +101,9 @@ void TakeAttributes(const Dtk_SurfacePtr& surface, const Dtk_SurfacePtr& source)
 // What kind of boundary the kernel will find on each side of a NURBS surface: a seam, a point or a
 // plain one. Each is kept under two keys.
 void KeepBoundaryKinds(Dtk_Info& info, const CDtk3d_Surf& surface) {
-  constexpr uint8_t kFirstKey = 38, kSecondKeys = 4;
+  constexpr uint8_t kSecondKeys = 4;
   Dtk_KernelData data(info);
-  uint8_t key = kFirstKey;
+  uint8_t key = kKeptBoundKinds;
   for (const Along along : kBothDirections) {
     const CDtk3d_ParamRange& range = surface.Range(along);
     for (const bool isPoint : {range.startIsPoint, range.endIsPoint}) {

@@ -13,6 +13,43 @@
 class Dtk_Info;
 class Dtk_transfo;
 
+// The keys of the fields. Each holds a number (double) where it doesn't say otherwise. Points and
+// radii are in the units of the model. Parameters, distances and scales are those of transmit data,
+// where lengths are in metres.
+enum Dtk_KernelKey : uint8_t {
+  kKeptConePoint = 0,            // point on a cone's axis, where it has its radius
+  kKeptCentre = 2,               // point, of a torus
+  kKeptXAxis = 4,                // direction, of a cone or torus
+  kKeptRadius = 5,               // of a cone
+  kKeptKnotType = 6,             // 32-bit integer, of a spline curve
+  kKeptCurveForm = 7,            // 32-bit integer, of a spline curve
+  kKeptTrimStart = 8,            // point of a trimmed curve, in space also for one in (u, v)
+  kKeptTrimEnd = 9,              // the same at its end
+  kKeptTrimStartParameter = 10,  // of a trimmed curve
+  kKeptTrimEndParameter = 11,    // of a trimmed curve
+  kKeptSense = 12,               // 32-bit integer, of a face, curve or surface: 0 if reversed
+  kKeptMajorRadius = 14,         // of a torus
+  kKeptMinorRadius = 15,         // of a torus
+  kKeptAxis = 16,                // direction, of a cone, torus or turned surface
+  kKeptSine = 17,                // of a cone's half angle
+  kKeptCosine = 18,              // of a cone's half angle
+  kKeptBase = 19,                // point on the axis of a turned surface
+  kKeptStartParameter = 20,      // of a turned profile that starts on the axis, else huge
+  kKeptEndParameter = 21,        // of one that ends there, else huge
+  kKeptStart = 22,               // point where such a profile starts, else huge
+  kKeptEnd = 23,                 // point where it ends, else huge
+  kKeptSweep = 24,               // direction, of an extrusion
+  kKeptScale = 25,               // of an extrusion or an offset surface
+  kKeptUKnotType = 26,           // 32-bit integer, of a spline surface
+  kKeptVKnotType = 27,           // 32-bit integer, of a spline surface
+  kKeptSurfaceForm = 28,         // 32-bit integer, of a spline surface
+  kKeptBounds = 29,              // the first of eight: of u, of v, and of both extended
+  kKeptSelfIntersection = 37,    // 32-bit integer, of a spline surface
+  kKeptBoundKinds = 38,          // character for each bound: C closed, D a point, B plain
+  kKeptOffset = 46,              // distance of an offset surface
+  kKeptOffsetCheck = 47,         // character, of an offset surface: whether it is valid
+};
+
 // The attribute set holds them as bytes: fields of a key, a length and as many bytes, in the byte
 // order of the machine. This is a copy of them; StoreIn puts it back. Of fields with the same key
 // the first one counts. Bytes that are no complete field end the data and stay where they are.

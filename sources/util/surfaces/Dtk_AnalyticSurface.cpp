@@ -66,13 +66,12 @@ Dtk_Domain Dtk_AnalyticSurface::EndlessDomain() const {
 
 void Dtk_AnalyticSurface::MoveKernelData(const Dtk_transfo& transform, uint8_t pointKey,
                                          std::initializer_list<uint8_t> lengthKeys) {
-  constexpr uint8_t kAxis = 16, kXDirection = 4;
   if (!GetInfo()) return;
   Dtk_KernelData data(*GetInfo());
   const auto point = data.GetField<Dtk_pnt>(pointKey);
   if (!point) return;
   data.SetField(pointKey, transform.TransformPoint(*point));
-  for (const uint8_t key : {kAxis, kXDirection})
+  for (const uint8_t key : {kKeptAxis, kKeptXAxis})
     if (const auto direction = data.GetField<Dtk_dir>(key))
       data.SetField(key, transform.TransformDir(*direction));
   for (const uint8_t key : lengthKeys)

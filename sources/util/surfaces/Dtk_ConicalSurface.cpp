@@ -3,10 +3,9 @@
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/geometry/Similarity.h"
 #include "sources/util/curves/Dtk_Line.h"
+#include "sources/util/entities/Dtk_KernelData.h"
 
 namespace {
-
-constexpr uint8_t kKernelOrigin = 0, kKernelRadius = 5;
 
 bool IsCone(const Dtk_ConeShape& shape) { return std::isfinite(shape.radius + shape.halfAngle); }
 
@@ -41,7 +40,7 @@ int Dtk_ConicalSurface::Transform(const Dtk_transfo& transform) {
   const int status = Dtk_TurnedSurface::Transform(transform);
   if (status != dtkNoError) return status;
   m_shape.radius *= SizeFactor(transform);
-  MoveKernelData(transform, kKernelOrigin, {kKernelRadius});
+  MoveKernelData(transform, kKeptConePoint, {kKeptRadius});
   return dtkNoError;
 }
 

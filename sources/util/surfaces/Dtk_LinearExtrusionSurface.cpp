@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr uint8_t kKernelDirection = 24;
-
 bool IsDirection(const Dtk_dir& direction) {
   constexpr double kShortest = 1e-8;
   return std::isfinite(direction.Norm()) && direction.Norm() >= kShortest;
@@ -48,9 +46,8 @@ int Dtk_LinearExtrusionSurface::Transform(const Dtk_transfo& transform) {
   Dtk_MoveProfile(m_curve, RangeOf(GetDomain(), Along::kU), transform);
   m_direction = transform.TransformDir(m_direction);
   if (GetInfo())
-    if (const auto kept = Dtk_KernelData(*GetInfo()).GetField<Dtk_dir>(kKernelDirection))
-      Dtk_KernelDataEditor::SetVectorField(*GetInfo(), kKernelDirection,
-                                           transform.TransformDir(*kept));
+    if (const auto kept = Dtk_KernelData(*GetInfo()).GetField<Dtk_dir>(kKeptSweep))
+      Dtk_KernelDataEditor::SetVectorField(*GetInfo(), kKeptSweep, transform.TransformDir(*kept));
   SetTransformedFlag();
   ReleaseForms();
   return dtkNoError;

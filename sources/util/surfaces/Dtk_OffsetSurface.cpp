@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr uint8_t kKernelDistance = 46;
-
 bool IsDistance(double distance) {
   constexpr double kSmallest = 1e-10;
   return std::isfinite(distance) && std::abs(distance) >= kSmallest;
@@ -136,8 +134,8 @@ int Dtk_OffsetSurface::Transform(const Dtk_transfo& transform) {
   const double factor = transform.IsRightHanded() ? SizeFactor(transform) : -SizeFactor(transform);
   m_distance *= factor;
   if (GetInfo() && (ChangesSize(transform) || factor < 0))
-    if (const auto kept = Dtk_KernelData(*GetInfo()).GetField<double>(kKernelDistance))
-      Dtk_KernelDataEditor::SetDoubleField(*GetInfo(), kKernelDistance, factor * *kept);
+    if (const auto kept = Dtk_KernelData(*GetInfo()).GetField<double>(kKeptOffset))
+      Dtk_KernelDataEditor::SetDoubleField(*GetInfo(), kKeptOffset, factor * *kept);
   SetTransformedFlag();
   ReleaseForms();
   return dtkNoError;

@@ -9,18 +9,17 @@
 
 namespace {
 
-// What a modelling kernel leaves with the surface: its axis, and two points that may be unset.
-constexpr uint8_t kKernelOrigin = 19, kKernelAxis = 16, kKernelStart = 22, kKernelEnd = 23;
 constexpr double kUnsetCoordinate = 1e10;
 
+// What a modelling kernel leaves with the surface: its axis, and two points that may be unset.
 void MoveKernelData(Dtk_Info& info, const Dtk_transfo& transform) {
   Dtk_KernelData data(info);
-  const auto origin = data.GetField<Dtk_pnt>(kKernelOrigin);
+  const auto origin = data.GetField<Dtk_pnt>(kKeptBase);
   if (!origin) return;
-  data.SetField(kKernelOrigin, transform.TransformPoint(*origin));
-  if (const auto axis = data.GetField<Dtk_dir>(kKernelAxis))
-    data.SetField(kKernelAxis, transform.TransformDir(*axis));
-  for (const uint8_t key : {kKernelStart, kKernelEnd}) {
+  data.SetField(kKeptBase, transform.TransformPoint(*origin));
+  if (const auto axis = data.GetField<Dtk_dir>(kKeptAxis))
+    data.SetField(kKeptAxis, transform.TransformDir(*axis));
+  for (const uint8_t key : {kKeptStart, kKeptEnd}) {
     const auto point = data.GetField<Dtk_pnt>(key);
     if (point && std::abs(point->x) < kUnsetCoordinate)
       data.SetField(key, transform.TransformPoint(*point));

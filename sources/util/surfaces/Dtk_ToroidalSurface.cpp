@@ -2,12 +2,7 @@
 
 #include "sources/util/BaseTypes/files/Dtk_SerialFile.h"
 #include "sources/util/BaseTypes/geometry/Similarity.h"
-
-namespace {
-
-constexpr uint8_t kKernelCentre = 2, kKernelMajorRadius = 14, kKernelMinorRadius = 15;
-
-}  // namespace
+#include "sources/util/entities/Dtk_KernelData.h"
 
 bool Dtk_ToroidalSurface::IsTorus(const Dtk_TorusRadii& radii) {
   return std::isfinite(radii.major + radii.minor) &&
@@ -34,7 +29,7 @@ int Dtk_ToroidalSurface::Transform(const Dtk_transfo& transform) {
   if (status != dtkNoError) return status;
   m_radii.major *= SizeFactor(transform);
   m_radii.minor *= SizeFactor(transform);
-  MoveKernelData(transform, kKernelCentre, {kKernelMajorRadius, kKernelMinorRadius});
+  MoveKernelData(transform, kKeptCentre, {kKeptMajorRadius, kKeptMinorRadius});
   return dtkNoError;
 }
 

@@ -60,7 +60,7 @@ Faces KeptVoid(BodyBuilder& b) {
 }
 
 template <class T>
-void Keep(Dtk_Info& info, XtKeptKey key, const T& value) {
+void Keep(Dtk_Info& info, Dtk_KernelKey key, const T& value) {
   Dtk_KernelData data(info);
   data.SetField(key, value);
   data.StoreIn(info);

@@ -24,6 +24,7 @@ inline XMT_Lowlevel_Accessors WriteAndRead(DtkParasolidWriteContext& context, bo
   return graph;
 }
 
+// By the number that the data have for the field, which the list of keys has to match.
 template <class T>
 void Keep(Dtk_Entity& entity, uint8_t key, const T& value) {
   Dtk_KernelData data(entity.EditInfo());

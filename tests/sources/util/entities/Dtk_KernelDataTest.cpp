@@ -98,12 +98,13 @@ TEST(Dtk_KernelDataTest, EndPointsMoveWithTheCurve) {
   EXPECT_EQ(info->GetAttributePtr(kAttribute), nullptr);
 
   Dtk_KernelData data(*info);
-  for (const uint8_t key : {8, 9, 10}) data.SetField(key, Dtk_pnt{1, 2, 3});
+  for (const uint8_t key : {kKeptTrimStart, kKeptTrimEnd, kKeptCentre})
+    data.SetField(key, Dtk_pnt{1, 2, 3});
   data.StoreIn(*info);
   EXPECT_EQ(BytesOf(*info).Count(), 3 * 26);
   Dtk_KernelData::TransformCurvePoints(*info, move);
   const Dtk_KernelData moved(*info);
-  EXPECT_EQ(moved.GetField<Dtk_pnt>(8), (Dtk_pnt{1, 2, 10}));
-  EXPECT_EQ(moved.GetField<Dtk_pnt>(9), (Dtk_pnt{1, 2, 10}));
-  EXPECT_EQ(moved.GetField<Dtk_pnt>(10), (Dtk_pnt{1, 2, 3}));
+  EXPECT_EQ(moved.GetField<Dtk_pnt>(kKeptTrimStart), (Dtk_pnt{1, 2, 10}));
+  EXPECT_EQ(moved.GetField<Dtk_pnt>(kKeptTrimEnd), (Dtk_pnt{1, 2, 10}));
+  EXPECT_EQ(moved.GetField<Dtk_pnt>(kKeptCentre), (Dtk_pnt{1, 2, 3}));
 }

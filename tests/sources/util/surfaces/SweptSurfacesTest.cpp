@@ -190,11 +190,21 @@ TEST(SweptSurfaces, KernelDataMoveAlong) {
   const struct {
     Dtk_SurfacePtr surface;
     std::vector<uint8_t> points, directions, lengths;
-  } cases[] = {{Dtk_ConicalSurface::Create({}, {1, 1}), {0}, {16, 4}, {5}},
-               {Dtk_ToroidalSurface::Create({}, {5, 1}), {2}, {16, 4}, {14, 15}},
-               {Dtk_StandardRevolutionSurface::Create(line, {}), {19, 22, 23}, {16}, {}},
-               {Dtk_LinearExtrusionSurface::Create(line, {0, 1, 0}), {}, {24}, {}},
-               {Dtk_OffsetSurface::Create(Dtk_SphericalSurface::Create({}, 1), 1), {}, {}, {46}}};
+  } cases[] = {
+      {Dtk_ConicalSurface::Create({}, {1, 1}),
+       {kKeptConePoint},
+       {kKeptAxis, kKeptXAxis},
+       {kKeptRadius}},
+      {Dtk_ToroidalSurface::Create({}, {5, 1}),
+       {kKeptCentre},
+       {kKeptAxis, kKeptXAxis},
+       {kKeptMajorRadius, kKeptMinorRadius}},
+      {Dtk_StandardRevolutionSurface::Create(line, {}),
+       {kKeptBase, kKeptStart, kKeptEnd},
+       {kKeptAxis},
+       {}},
+      {Dtk_LinearExtrusionSurface::Create(line, {0, 1, 0}), {}, {kKeptSweep}, {}},
+      {Dtk_OffsetSurface::Create(Dtk_SphericalSurface::Create({}, 1), 1), {}, {}, {kKeptOffset}}};
   for (const auto& [surface, points, directions, lengths] : cases) {
     Dtk_Info& info = surface->EditInfo();
     for (const auto& keys : {points, directions})

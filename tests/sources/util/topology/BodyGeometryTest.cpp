@@ -171,15 +171,15 @@ TEST(BodyGeometry, MovesGeometryFromAKernel) {
   for (const Dtk_EdgePtr& edge : edges)
     edge->GetCurve()->EditInfo().AddAttribute("_dtk_transformed", char{1});
   const Dtk_pnt end = edges[5]->GetCurve()->EndPoint();
-  constexpr uint8_t kStartInSpace = 8;  // of a parameter curve, which itself stays where it is
+  // Its end in space moves, while the curve in (u, v) stays where it is.
   const Dtk_CurvePtr uvCurve = Dtk_Line::Create({0, 0, 0}, {1, 0, 0});
-  Dtk_KernelDataEditor::SetVectorField(uvCurve->EditInfo(), kStartInSpace, {1, 2, 3});
+  Dtk_KernelDataEditor::SetVectorField(uvCurve->EditInfo(), kKeptTrimStart, {1, 2, 3});
   edges[0]->GetCoedge(0).value->SetUVCurve(uvCurve);
 
   body->Transform(Dtk_transfo({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 5}));
   EXPECT_EQ(edges[5]->GetCurve()->EndPoint(), end + Dtk_dir(0, 0, 5));
   EXPECT_EQ(edges[5]->GetCurve()->GetInfo()->GetAttributePtr("_dtk_transformed")->GetChar(), 0);
-  EXPECT_EQ(Dtk_KernelData(*uvCurve->GetInfo()).GetField<Dtk_pnt>(kStartInSpace),
+  EXPECT_EQ(Dtk_KernelData(*uvCurve->GetInfo()).GetField<Dtk_pnt>(kKeptTrimStart),
             (Dtk_pnt{1, 2, 8}));
   EXPECT_EQ(uvCurve->StartPoint(), (Dtk_pnt{0, 0, 0}));
   EXPECT_EQ(body->CreateWireframeCopy().status, dtkErrorCannotCompute);

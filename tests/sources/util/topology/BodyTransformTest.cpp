@@ -116,27 +116,26 @@ TEST(BodyTransform, MirrorsWhatCameFromAKernelTwice) {
 
 // The ends are told by their parameters on the whole curve, also when that is trimmed.
 TEST(BodyTransform, AMirrorTurnsTheEndsThatAKernelLeft) {
-  constexpr uint8_t kStart = 8, kEnd = 9, kFrom = 10, kTo = 11;
   const Dtk_BodyPtr body = MakeBlock({1, 1, 1});
   body->EditInfo().AddAttribute("_dtk_read_xtgeom", 1);
   const Dtk_CoedgePtr coedge = body->GetEntities<Dtk_Coedge>()[0];
   const Dtk_CurvePtr curve = Dtk_NurbsCurve::Create(1, {0, 0, 1, 1}, {{0, 0, 0}, {4, 0, 0}}, {});
   curve->TrimByParameters(0.25, 0.5);
   Dtk_KernelData data(curve->EditInfo());
-  data.SetField(kStart, Dtk_pnt(1, 0, 0));
-  data.SetField(kEnd, Dtk_pnt(2, 0, 0));
-  data.SetField(kFrom, 0.25);
-  data.SetField(kTo, 0.5);
+  data.SetField(kKeptTrimStart, Dtk_pnt(1, 0, 0));
+  data.SetField(kKeptTrimEnd, Dtk_pnt(2, 0, 0));
+  data.SetField(kKeptTrimStartParameter, 0.25);
+  data.SetField(kKeptTrimEndParameter, 0.5);
   data.StoreIn(curve->EditInfo());
   coedge->SetUVCurve(curve);
 
   ASSERT_EQ(body->Transform(Dtk_transfo({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, {})), dtkNoError);
   const Dtk_CurvePtr turned = coedge->GetUVCurve();
   const Dtk_KernelData kept(*turned->GetInfo());
-  EXPECT_EQ(*kept.GetField<Dtk_pnt>(kStart), (Dtk_pnt{2, 0, 0}));
-  EXPECT_EQ(*kept.GetField<Dtk_pnt>(kEnd), (Dtk_pnt{1, 0, 0}));
-  EXPECT_EQ(*kept.GetField<double>(kFrom), turned->GetParamMin());
-  EXPECT_EQ(*kept.GetField<double>(kTo), turned->GetParamMax());
+  EXPECT_EQ(*kept.GetField<Dtk_pnt>(kKeptTrimStart), (Dtk_pnt{2, 0, 0}));
+  EXPECT_EQ(*kept.GetField<Dtk_pnt>(kKeptTrimEnd), (Dtk_pnt{1, 0, 0}));
+  EXPECT_EQ(*kept.GetField<double>(kKeptTrimStartParameter), turned->GetParamMin());
+  EXPECT_EQ(*kept.GetField<double>(kKeptTrimEndParameter), turned->GetParamMax());
   EXPECT_EQ(turned->StartPoint(), (Dtk_pnt{2, 0, 0}));
 }
 
