@@ -69,16 +69,19 @@ bool AreOneTouch(const CurvePair& pair, const Hit& a, const Hit& b) {
          gapAt(kUnevenPart) <= std::max(gapAt(0), gapAt(1));
 }
 
-// Of two hits at one place, the later one stays when it lies inside the first curve.
+// Of two hits at one place, the later one stays when it lies inside the first curve. A touch is
+// measured from its first hit, or the dense hits of a long overlap would all be one.
 Hits WithoutDuplicates(const CurvePair& pair, Hits hits) {
   constexpr double kNearInPlane = 0.1, kOnePoint = 0.001;
   std::ranges::stable_sort(hits, {}, &Hit::t1);
   Hits kept;
+  const Hit* first = nullptr;  // at the place of the last one kept
   for (const Hit& hit : hits) {
     if (kept.empty() || Distance(kept.back().point, hit.point) > kNearInPlane ||
         (pair.Distance(kept.back().point, hit.point) > kOnePoint &&
-         !AreOneTouch(pair, kept.back(), hit))) {
+         !AreOneTouch(pair, *first, hit))) {
       kept.push_back(hit);
+      first = &hit;
     } else if (hit.flags & kInside1) {
       kept.back() = hit;
     }

@@ -169,6 +169,13 @@ TEST(Comparing, RingsWithACuspHaveASense) {
     EXPECT_EQ(ring.IsSameSense(other), forwards);
     EXPECT_EQ(ring.IsCoincident(other, 0.01, 0.01).sameSense, forwards);
     EXPECT_EQ(ring.GetOverlap(other, 0.01)->sameSense, forwards);
+    const CurvePtr first = Part(other, 0, 0.5), second = Part(other, 0.5, 1);
+    const CurvePtr turned = second->Join(*first), overCusp = Part(*turned, 0.2, 0.9);
+    for (const CDtk3d_Curve* part : {first.get(), second.get(), turned.get(), overCusp.get()}) {
+      const auto shared = ring.GetOverlap(*part, 0.01);
+      ASSERT_TRUE(shared);
+      EXPECT_EQ(shared->sameSense, forwards);
+    }
     other.Reverse();
   }
 }

@@ -184,6 +184,24 @@ TEST(PlaneIntersection, SplinesOnALargeSurfacePassTouchOrCrossEachOther) {
   }
 }
 
+TEST(PlaneIntersection, LongSplinesMeetAllAlongTheirOverlap) {
+  const auto parabola = [](int spans) {
+    const auto knot = [&](int i) { return std::clamp<double>(i, 0, spans) / spans; };
+    CDtk2d_CNurbs::NurbsData spline{.order = 3};
+    for (int i = -2; i <= spans + 2; ++i) spline.knots.push_back(knot(i));
+    for (int i = -1; i <= spans; ++i)
+      spline.poles.push_back({50 * (knot(i) + knot(i + 1)), 100 * knot(i) * knot(i + 1)});
+    return CDtk2d_CNurbs::Make(spline);
+  };
+  const Common common(*parabola(8000), *parabola(8037), 1e-7);
+  double last = 0;
+  for (const auto& hit : common.Results()) {
+    EXPECT_LT(hit.t1 - last, 0.001);
+    last = hit.t1;
+  }
+  EXPECT_EQ(last, 1);
+}
+
 // The circle passes behind the spline's end, but its chords cut the spline.
 TEST(PlaneIntersection, ALongCurveOnAShortRangeIsNotProlonged) {
   const auto spline = CDtk2d_CNurbs::FromPoles(3, {{0, 0}, {500, 0}, {1000, 0}});
