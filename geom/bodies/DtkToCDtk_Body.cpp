@@ -238,6 +238,7 @@ class BodyRepairer {
     constexpr double kSmoothJoint = 0.034, kCrease = 0.05;  // sines
     if (Wants(kForTransmitData)) {
       MergeEdges(solid, kSmoothJoint);
+      SplitFacesByOuterLoops(solid, 0, LoopSenses::kTrust);  // each piece ends at its own corners
       PrepareNurbsFaces(solid, kCrease);
       FixNurbsEdges(solid);
     }

@@ -18,6 +18,15 @@ namespace {
 // Knots closer than the first are one. A receiver can't tell those closer than the second apart.
 constexpr double kSameKnot = 1e-15, kShortestSpan = 1e-8;
 
+double ToleranceOf(const Dtk_Vertex* vertex) { return vertex ? vertex->GetTolerance().value : 0; }
+
+// By a rounding an edge may lie beside its surface. With no other face there, its own tolerance
+// leaves that out, but those of its vertices count it.
+double WidestGap(const XtCoedgeUse& use, double tolerance) {
+  if (use.edge->GetNumCoedges() > 1) return tolerance;
+  return tolerance + std::max(ToleranceOf(use.Tail()), ToleranceOf(use.Head()));
+}
+
 // The middle alone won't tell: there an arc has the same point by angle and as a rational curve.
 bool MissesEdge(const Dtk_Curve& uvCurve, const Dtk_Surface& surface, const Dtk_Curve& edgeCurve,
                 double tolerance) {
@@ -36,7 +45,7 @@ bool MissesVertices(const Dtk_Curve& uvCurve, const Dtk_Surface& surface, const 
   const auto misses = [&](const Dtk_pnt& uv, const Dtk_Vertex* vertex) {
     const std::optional<Dtk_pnt> point = PointOf(vertex);
     return point && (surface.EvaluatePoint(uv.x, uv.y).value - *point).Norm() >
-                        std::max(tolerance, vertex->GetTolerance().value);
+                        tolerance + ToleranceOf(vertex);
   };
   return misses(uvCurve.StartPoint(), use.FollowsUVCurve() ? use.Tail() : use.Head()) ||
          misses(uvCurve.EndPoint(), use.FollowsUVCurve() ? use.Head() : use.Tail());
@@ -108,7 +117,7 @@ Dtk_CurvePtr UVCurveOfFin(const DtkParasolidWriteContext& context, const XtCoedg
 
   const Dtk_SurfacePtr& surface = context.face.writtenSurface;
   const double tolerance = std::max(use.edge->GetTolerance().value, context.options.smallDistance);
-  if (own && !isTorn && !MissesEdge(*own, *surface, *inSpace, tolerance) &&
+  if (own && !isTorn && !MissesEdge(*own, *surface, *inSpace, WidestGap(use, tolerance)) &&
       !MissesVertices(*own, *surface, use, tolerance))
     return Running(own, use.FollowsUVCurve());
   return Running(Dtk_UV3D_Convert::Curve3DToUV(surface, inSpace,

@@ -74,8 +74,15 @@ TEST_F(Corners, SweptFacesAndTheirProfilesEndThere) {
   const Dtk_CurvePtr low = bent({10, 0, 0}, {12, 5, 0}, {10, 10, 0}),
                      high = bent({10, 0, 10}, {12, 10, 10}, {10, 20, 10});
   constexpr double kRounding = 0.0005;
+  const Contour pastCorner =
+      PolygonContour({{10, 0, 0}, {12, 5 + kRounding, 0}, {12, 10 + kRounding, 10}, {10, 0, 10}});
   const Contour besideCorner = PolygonContour(
       {{0, 0, 0}, {10, kRounding, 0}, {10, 10, 0}, {10, 10, 10}, {10, 0, 10}, {0, 0, 10}});
+  const Dtk_NurbsCurvePtr square = Dtk_NurbsCurve::Create(
+      1, {0, 0, 1, 2, 3, 4, 4}, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}}, {});
+  square->SetClosedFlag(true);
+  const Contour overSeam = PolygonContour(
+      {{0, 10, 0}, {0, 0, 0}, {10, kRounding, 0}, {10, kRounding, 10}, {0, 0, 10}, {0, 10, 10}});
   const struct {
     const char* name;
     Dtk_BodyPtr body;
@@ -91,9 +98,17 @@ TEST_F(Corners, SweptFacesAndTheirProfilesEndThere) {
        sheet(Dtk_RuledSurface::Create(low, high), {0, 2, 0, 1},
              [&](BodyBuilder& b) { return b.RingBetween(low, high); }),
        2},
+      {"ruled, with edges that pass the corner by a rounding",
+       sheet(Dtk_RuledSurface::Create(low, high), {0, 2, 0, 1},
+             [&](BodyBuilder& b) { return b.RingAt(pastCorner); }),
+       1},
       {"with an edge that ends beside the corner",
        sheet(Dtk_LinearExtrusionSurface::Create(bent({0, 0, 0}, {10, 0, 0}, {10, 10, 0}), kZ),
              {0, 2, 0, 10}, [&](BodyBuilder& b) { return b.RingAt(besideCorner); }),
+       2},
+      {"over the seam of a closed profile, and past a corner by a rounding",
+       sheet(Dtk_LinearExtrusionSurface::Create(square, kZ), {3, 5, 0, 10},
+             [&](BodyBuilder& b) { return b.RingAt(overSeam); }),
        2}};
   for (const auto& [name, body, faces] : cases) {
     SCOPED_TRACE(name);
