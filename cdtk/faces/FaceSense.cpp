@@ -17,10 +17,6 @@ bool HasGeometry(const CDtkTopo_CoEdge& coedge) {
   return coedge.Curve() && coedge.PCurve() && partner.PCurve() && partner.Surface();
 }
 
-bool RunsLikePartner(const CDtkTopo_CoEdge& coedge) {
-  return coedge.IsReversed() == coedge.Partner().IsReversed();
-}
-
 // Both faces in the middle of their common edge.
 struct Meeting {
   FaceSide own, other;
@@ -63,7 +59,7 @@ bool HasPoleAtEnd(const CDtkTopo_CoEdge& coedge) {
 
 void RunAgainstNeighbours(CDtkTopo_Face& face) {
   const auto runsWrongly = [](const CDtkTopo_CoEdge& coedge) {
-    return HasNeighbour(coedge) && RunsLikePartner(coedge) && HasGeometry(coedge) &&
+    return HasNeighbour(coedge) && coedge.RunsLikePartner() && HasGeometry(coedge) &&
            !coedge.Partner().Face()->Has(FaceFlag::kSenseDoubtful);
   };
   for (CDtkTopo_Wire& wire : face.Wires()) {
@@ -104,7 +100,7 @@ Evidence AskNeighbours(CDtkTopo_Face& face, double tolerance) {
       if (!HasNeighbour(coedge) || !HasGeometry(coedge) ||
           coedge.Partner().Face()->Has(kUnreliable))
         continue;
-      if (RunsLikePartner(coedge)) wire.Reverse();
+      if (coedge.RunsLikePartner()) wire.Reverse();
       evidence.Add(Meeting(coedge), tolerance);
     }
   }
@@ -135,7 +131,7 @@ FaceSide GetSideAtPoint(const CDtkTopo_CoEdge& coedge, const Dtk_pnt& point) {
 bool OrientByNeighbours(CDtkTopo_Face& face) {
   bool hasNeighbours = false;
   for (const CDtkTopo_CoEdge* coedge : face.CoEdges()) {
-    if (!HasNeighbour(*coedge) || RunsLikePartner(*coedge)) continue;
+    if (!HasNeighbour(*coedge) || coedge->RunsLikePartner()) continue;
     hasNeighbours = true;
     if (!HasGeometry(*coedge) || HasPoleAtEnd(*coedge) || HasPoleAtEnd(coedge->Partner())) continue;
     const std::optional<bool> isTurned = IsTurned(Meeting(*coedge));

@@ -52,6 +52,7 @@ class CDtkTopo_CoEdge final : public CDtkTopo_Shape {
   // Sense and vertices
 
   bool IsReversed() const { return Has(CoEdgeFlag::kReversed); }
+  bool RunsLikePartner() const { return IsReversed() == m_partner->IsReversed(); }
   void ToggleReversed() { Toggle(CoEdgeFlag::kReversed); }
   void TurnAgainstEdge();  // sense and pcurve: the same way, for an edge that runs the other way
   EdgeEnd OnEdge(EdgeEnd end) const { return IsReversed() ? Opposite(end) : end; }

@@ -19,8 +19,7 @@ void GatherConnectedFaces(CDtkTopo_Shell& part, const CDtkTopo_Shell& source) {
     CDtkTopo_Face* neighbour = NeighbourAt(coedge);
     if (neighbour && neighbour->Shell() == &source) {
       part.TakeFace(*neighbour);
-      const CDtkTopo_CoEdge& partner = coedge.Partner();
-      if (coedge.IsReversed() == partner.IsReversed() && coedge.PCurve() && partner.PCurve())
+      if (coedge.RunsLikePartner() && coedge.PCurve() && coedge.Partner().PCurve())
         neighbour->Reverse();
     }
     if (!neighbour || neighbour->Shell() != &part) part.Set(ShellFlag::kOpen);

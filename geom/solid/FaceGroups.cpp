@@ -8,8 +8,7 @@ struct FaceRule {
 
   bool Admits(const CDtkTopo_Face& face) const { return mask == 0 || face.Has(mask); }
   bool Connects(const CDtkTopo_CoEdge& coedge, const CDtkTopo_Face& beyond) const {
-    return Admits(beyond) && (crossing == Crossing::kAnySense ||
-                              coedge.IsReversed() != coedge.Partner().IsReversed());
+    return Admits(beyond) && (crossing == Crossing::kAnySense || !coedge.RunsLikePartner());
   }
 };
 

@@ -29,8 +29,7 @@ CoedgeChain ChainOf(std::vector<CDtkTopo_CoEdge*> coedges) {
 }
 
 bool HasPartnerOfSameSense(const CDtkTopo_CoEdge& coedge) {
-  const CDtkTopo_CoEdge& partner = coedge.Partner();
-  return &partner != &coedge && partner.IsReversed() == coedge.IsReversed();
+  return !coedge.IsAlone() && coedge.RunsLikePartner();
 }
 
 void MoveToCopyOfEdge(CDtkTopo_CoEdge& coedge, CDtkTopo_Solid& solid) {
