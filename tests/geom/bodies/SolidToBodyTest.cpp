@@ -63,6 +63,25 @@ TEST(SolidToBody, ShellsThatLookInwardsAreVoidsOrSolids) {
   EXPECT_NEAR(MeasuresOf(*BodyOf(lone.solid)).volume, 1000, 1e-6);
 }
 
+// Of bodies that were sewn together from loose faces, any may look inwards: also one that lies on a
+// cube with all its vertices, to within rounding, or begins inside of it.
+TEST(SolidToBody, WhatStandsOnASolidOrSticksOutIsNoVoid) {
+  Cubes cubes;
+  cubes.Add({0, 0, 0}, 10);
+  cubes.Block({-2, -2, 5}, {2, 2, 5.005}).ReverseFaces();
+  cubes.Block({4, -1, -1}, {9, 1, 1}).ReverseFaces();
+  EXPECT_EQ(ShellsOfVolumes(*BodyOf(cubes.solid)), (std::vector<size_t>{1, 1, 1}));
+}
+
+TEST(SolidToBody, AVoidMayTouchTheWallsWithAllVertices) {
+  constexpr double kBehindWall = 5.0005;
+  Cubes cube;
+  cube.Add({0, 0, 0}, 10);
+  cube.Prism({{{kBehindWall, 0}, {0, kBehindWall}, {-kBehindWall, 0}, {0, -kBehindWall}}}, -4, 4)
+      .ReverseFaces();
+  EXPECT_EQ(ShellsOfVolumes(*BodyOf(cube.solid)), std::vector<size_t>{2});
+}
+
 // A cube with a void, and beside it one that came out looking inwards.
 TEST(SolidToBody, PiecesOfOneShellHaveVoids) {
   for (const bool isSheet : {true, false}) {
