@@ -169,3 +169,12 @@ PointClass ClassifyPoint(const CDtkTopo_Face& face, const Dtk_2dpnt& uv, double 
   if (atVertex) return *atVertex;
   return {ray.StartsInside() ? PointPlace::kInside : PointPlace::kOutside};
 }
+
+std::optional<Dtk_2dpnt> FindFootInFace(const CDtkTopo_Face& face, const Dtk_pnt& point,
+                                        double reach) {
+  if (!face.Surface() || face.Has(FaceFlag::kInvalidTrim)) return std::nullopt;
+  const auto foot = face.Surface()->ProjectPoint(point, std::nullopt, cdtk::kTolerance);
+  const bool passes = foot && Distance(foot->P, point) < reach &&
+                      ClassifyPoint(face, foot->uv, reach).place == PointPlace::kInside;
+  return passes ? std::optional(foot->uv) : std::nullopt;
+}

@@ -2,6 +2,8 @@
 // coedges with kInLoop count. The point may lie whole periods away.
 #pragma once
 
+#include <optional>
+
 #include "cdtk/faces/FaceNormals.h"
 
 enum class PointPlace { kInside = 1, kOnEdge = 2, kOnVertex = 3, kOutside = 6 };
@@ -15,3 +17,8 @@ struct PointClass {
 
 // The tolerance is a length; beside free-form pcurves it is 0.001. A face without wires holds all.
 PointClass ClassifyPoint(const CDtkTopo_Face& face, const Dtk_2dpnt& uv, double tolerance);
+
+// Where the face passes a point in space, inside its edges. None when both are a reach apart, or
+// the face has kInvalidTrim.
+std::optional<Dtk_2dpnt> FindFootInFace(const CDtkTopo_Face& face, const Dtk_pnt& point,
+                                        double reach);

@@ -166,6 +166,7 @@ Dtk_Range WithShortRests(const CDtkTopo_Edge& edge, const Dtk_Range& common,
     });
   };
   const auto extended = [&](double cut, double end) {
+    if (cut == end) return end;  // there is no rest
     const bool isShort = Distance(curve.PointAt(cut), curve.PointAt(end)) <= shortest;
     return isShort && !hasOther(std::lerp(cut, end, kBesideCut)) ? end : cut;
   };

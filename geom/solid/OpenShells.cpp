@@ -21,7 +21,7 @@ bool IsAtFreeEdge(const CDtkTopo_Face& face) {
 
 // Unless one of them keeps its sense by a mark that the other lacks.
 bool ShouldTurn(const CDtkTopo_CoEdge& coedge, const CDtkTopo_Face& beyond) {
-  return coedge.IsReversed() == coedge.Partner().IsReversed() &&
+  return coedge.RunsLikePartner() &&
          coedge.Face()->Has(FaceFlag::kPreferred) == beyond.Has(FaceFlag::kPreferred);
 }
 
@@ -68,13 +68,6 @@ AxisBox BoxOfSurface(const CDtkTopo_Face& face) {
           {box.max.x + kOnFace, box.max.y + kOnFace, box.max.z + kOnFace}};
 }
 
-bool LiesInside(const CDtkTopo_Face& face, const Dtk_pnt& point) {
-  if (!face.Surface() || face.Has(FaceFlag::kInvalidTrim)) return false;
-  const auto foot = face.Surface()->ProjectPoint(point, std::nullopt, cdtk::kTolerance);
-  return foot && cdtk::Distance(foot->P, point) < kOnFace &&
-         ClassifyPoint(face, foot->uv, kOnFace).place == PointPlace::kInside;
-}
-
 }  // namespace
 
 int SeparateOpenShells(CDtkTopo_Solid& solid, FaceSenses senses) {
@@ -115,6 +108,6 @@ bool HasFreeEdgeInFace(const CDtkTopo_Solid& solid) {
     boxes.push_back(BoxOfSurface(face));
   }
   return std::ranges::any_of(BoxPairs(points, boxes), [&](const BoxPair& pair) {
-    return LiesInside(*faces[pair.second], middles[pair.first]);
+    return FindFootInFace(*faces[pair.second], middles[pair.first], kOnFace).has_value();
   });
 }
