@@ -93,8 +93,9 @@ std::vector<Dtk_pnt> PointsOf(const CDtkTopo_Shell& shell) {
   return vertices;
 }
 
-// Of the points that don't lie on the shell; some of them tell.
-bool HoldsMost(const CDtkTopo_Shell& shell, const std::vector<Dtk_pnt>& points, double tolerance) {
+// Of the points that don't lie on the shell; some of them tell. A few may be judged wrongly.
+bool HoldsNearlyAll(const CDtkTopo_Shell& shell, const std::vector<Dtk_pnt>& points,
+                    double tolerance) {
   constexpr size_t kEnough = 100;
   const size_t step = points.size() / kEnough + 1;
   int inside = 0, outside = 0;
@@ -102,7 +103,7 @@ bool HoldsMost(const CDtkTopo_Shell& shell, const std::vector<Dtk_pnt>& points, 
     const Exit exit = FindExit(shell, points[i], tolerance);
     if (!exit.startsOnShell) ++(exit.LeavesShell() ? inside : outside);
   }
-  return inside > outside;
+  return inside > 4 * outside;
 }
 
 }  // namespace
@@ -117,7 +118,7 @@ CDtkTopo_Shell* FindEnclosingShell(const CDtkTopo_Solid& solid, const CDtkTopo_S
     for (const Dtk_pnt& point : points) {
       const Enclosure found = FindAround(point, shell, solid, mask, reach);
       if (!found.touches)
-        return found.shell && HoldsMost(*found.shell, points, reach) ? found.shell : nullptr;
+        return found.shell && HoldsNearlyAll(*found.shell, points, reach) ? found.shell : nullptr;
       if (!touched) touched = found.shell;
     }
   }
