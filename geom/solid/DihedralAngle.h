@@ -10,6 +10,10 @@ double GetDihedralAngle(const CDtkTopo_Edge& edge, double t, const CDtkTopo_Edge
                         double otherT);
 double GetDihedralAngleAtMiddle(const CDtkTopo_Edge& edge, const CDtkTopo_Edge& other);
 
+// The way in which the face of a free edge runs along it, as a vector of length 1, at that
+// parameter of its curve.
+Dtk_dir GetWayAlong(const CDtkTopo_Edge& edge, double t);
+
 // From face to face through the body that they bound, on a part of the first edge's curve. Which
 // way that is isn't known for faces that look to different sides of a body: they have 2 pi and the
 // shorter way. None where GetDihedralAngle is 0.
