@@ -57,24 +57,6 @@ std::vector<ShaPtr<T>> RecordsOf(const File& file) {
   return found;
 }
 
-void ReadBack(const std::filesystem::path& part, size_t faces, SavedBody& saved) {
-  File file(part.stem().string(), "", Header{});
-  if (file.OpenFromFile(part.string()) != 0) throw std::runtime_error("the part can't be read");
-  for (const ParasolidBloc* block : file.GetParasolidBlocs()) {
-    const std::string number = "." + std::to_string(saved.reports.size());
-    std::ofstream data(part.string() + number + ".x_b", std::ios::binary);
-    data.write(reinterpret_cast<const char*>(block->transmitData.data()),
-               std::ssize(block->transmitData));
-    for (BodyReport& report : CheckBodies(block->transmitData))
-      saved.reports.push_back(std::move(report));
-  }
-  std::set<uint16_t> found;
-  for (const auto& face : RecordsOf<UGS::Solid::Face>(file)) found.insert(face->color);
-  const auto tables = RecordsOf<UGS::COLOR_table>(file);
-  for (size_t i = 0; i < faces && !tables.empty(); ++i)
-    if (found.contains(tables[0]->FindNearestColor(ColourOfFace(i)))) saved.colours.insert(i);
-}
-
 // The errors that were reported.
 std::string LogText() {
   std::string text;
@@ -133,8 +115,25 @@ SavedBody SaveBody(const RealBody& body, const Way& way, const std::filesystem::
   saved.mb = memory.Bytes() / 1e6;
   if (saved.answer == 0) saved.answer = end;
   saved.log = LogText();
-  ReadBack(part, body.faceWidths.size(), saved);
   return saved;
+}
+
+void ReadBack(const std::filesystem::path& part, const RealBody& body, SavedBody& saved) {
+  File file(part.stem().string(), "", Header{});
+  if (file.OpenFromFile(part.string()) != 0) throw std::runtime_error("the part can't be read");
+  for (const ParasolidBloc* block : file.GetParasolidBlocs()) {
+    const std::string number = "." + std::to_string(saved.reports.size());
+    std::ofstream data(part.string() + number + ".x_b", std::ios::binary);
+    data.write(reinterpret_cast<const char*>(block->transmitData.data()),
+               std::ssize(block->transmitData));
+    for (BodyReport& report : CheckBodies(block->transmitData))
+      saved.reports.push_back(std::move(report));
+  }
+  std::set<uint16_t> found;
+  for (const auto& face : RecordsOf<UGS::Solid::Face>(file)) found.insert(face->color);
+  const auto tables = RecordsOf<UGS::COLOR_table>(file);
+  for (size_t i = 0; i < body.faceWidths.size() && !tables.empty(); ++i)
+    if (found.contains(tables[0]->FindNearestColor(ColourOfFace(i)))) saved.colours.insert(i);
 }
 
 std::string FaultOfDamaged(const RealBody& body, const SavedBody& saved) {

@@ -31,8 +31,10 @@ struct SavedBody {
   std::string damage;        // what was done to it before
 };
 
-// Saves the body as a part of the given path, and its transmit data beside it.
+// Saves the body as a part of the given path.
 SavedBody SaveBody(const RealBody& body, const Way& way, const std::filesystem::path& part);
+// Adds what a reader finds in the part, and saves its transmit data beside it.
+void ReadBack(const std::filesystem::path& part, const RealBody& body, SavedBody& saved);
 
 // What is wrong with it; empty when it is right.
 std::string FaultOf(const RealBody& body, const Way& way, const SavedBody& saved);

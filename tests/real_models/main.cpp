@@ -34,7 +34,7 @@ using std::filesystem::path;
 
 constexpr unsigned kSecondsForOne = 10;  // of work, also while other processes take their share
 constexpr unsigned kSecondsForDamaged = 120;  // they are saved under the sanitizers
-constexpr unsigned kSecondsForJudging = 120;  // Open CASCADE's closer look at a volume can be slow
+constexpr unsigned kSecondsForJudging = 120;  // a closer look at a surface or volume can be slow
 constexpr unsigned kSecondsOfWaiting = 600;   // for a model to be read, or for one body
 constexpr const char* kReading = "reading";   // the way of lines that are about a whole model
 constexpr const char* kChecker = "../shared/formats/xtcheck.py";
@@ -103,11 +103,13 @@ void Save(const RealBody& body, const Way& way, const path& out, Line& line) {
   Dtk_API::StartAPI(session.Path().string());
   const rlim_t secondsForSaving = way.damage > 0 ? kSecondsForDamaged : kSecondsForOne;
   LimitWork(secondsForSaving);
-  const SavedBody saved = SaveBody(body, way, PartOf(out, body.name, way.name));
-  LimitWork(secondsForSaving + kSecondsForJudging);
+  const path part = PartOf(out, body.name, way.name);
+  SavedBody saved = SaveBody(body, way, part);
   line.answer = saved.answer;
   line.ms = saved.ms;
   line.mb = saved.mb;
+  LimitWork(secondsForSaving + kSecondsForJudging);
+  ReadBack(part, body, saved);
   for (const BodyReport& report : saved.reports) {
     line.volume += report.volume;
     line.area += report.area;
